@@ -1,16 +1,17 @@
 // Copies of a book that two devices have imported each for itself, and different books with the same key.
 
 import { describe, expect, test } from "vitest";
+import { bookKeyOf } from "@/kit/sync/fileTasks";
 import { type Device, md5Of } from "./device";
 import { all, setUp } from "./setUp";
-import { coverOf, pathsOf } from "./things";
+import { coverOf, pathsOf, things } from "./things";
 
 const [low, high] = ["1700000000001", "1700000000002"];
 const bytesOf = (text: string) => new TextEncoder().encode(text);
 const textAt = ({ disk }: Device, path: string) => new TextDecoder().decode(disk.get(path));
 
-async function setUpBooks() {
-  const setting = await setUp();
+async function setUpBooks(hasServer = false) {
+  const setting = await setUp(hasServer);
   const { a, b, world } = setting;
   const finish = <Result>(work: Promise<Result>) => world.finish(work);
   for (const { app, drive } of [a, b]) {
@@ -164,6 +165,186 @@ describe("copies of one book", () => {
       for (const device of [a, b, a, b]) await sync(device);
       for (const device of [a, b]) expect(await libraryOf(device), `killed after ${steps}`).toEqual(doubled);
     }
+  });
+});
+
+describe("copies that are joined", () => {
+  type Setting = Awaited<ReturnType<typeof setUpChoices>>;
+
+  /** The first device has the copy that stays, the second the one that goes into it. */
+  async function setUpChoices(hasServer?: boolean) {
+    const setting = await setUpBooks(hasServer);
+    const { a, b, add, finish, sync } = setting;
+    await add(a, low, "Sea");
+    await add(b, high, "Sea");
+    const pick = (device: Device, key: string, text: string) =>
+      finish(Promise.resolve(things.cover.write(device, key, text)));
+    const edit = async ({ app }: Device, key: string, changes: object) => {
+      const book = await app.DatabaseService.getRecord(key, "books");
+      if (!book) throw new Error("The book is missing");
+      await finish(app.DatabaseService.updateRecord({ ...book, ...changes }, "books"));
+    };
+    const syncAll = async (...order: Device[]) => {
+      for (const device of order) await sync(device);
+    };
+    return {
+      ...setting,
+      pick,
+      edit,
+      syncAll,
+      remove: ({ app }: Device) => finish(app.CoverUtil.deleteCover(high)),
+    };
+  }
+
+  test.each<[string, string | undefined, (setting: Setting) => Promise<unknown>]>([
+    [
+      "before the join",
+      "b",
+      async ({ a, b, pick, syncAll }) => {
+        await pick(b, high, "b");
+        await syncAll(b, a);
+      },
+    ],
+    [
+      "before the join, while its picture reaches no drive yet",
+      "b",
+      async ({ a, b, pick, sync }) => {
+        await sync(b);
+        await pick(b, high, "b");
+        await expect(sync(b, /^upload cover/)).rejects.toThrow();
+        await sync(a);
+      },
+    ],
+    [
+      "after the join, before its device has heard of that",
+      "b",
+      async ({ a, b, pick, syncAll }) => {
+        await syncAll(b, a);
+        await pick(b, high, "b");
+      },
+    ],
+    [
+      "and another one later for the book that stays",
+      "a",
+      async ({ a, b, pick, syncAll }) => {
+        await pick(b, high, "b");
+        await pick(a, low, "a");
+        await syncAll(b, a);
+      },
+    ],
+    [
+      "and another one earlier for the book that stays",
+      "b",
+      async ({ a, b, pick, syncAll }) => {
+        await pick(a, low, "a");
+        await pick(b, high, "b");
+        await syncAll(a, b);
+      },
+    ],
+    [
+      "and deleted later",
+      undefined,
+      async ({ a, b, pick, remove, syncAll }) => {
+        await pick(a, low, "a");
+        await pick(b, high, "b");
+        await remove(b);
+        await syncAll(b, a);
+      },
+    ],
+    [
+      "and whose device is lost after the join",
+      "b",
+      async ({ a, b, pick, syncAll }) => {
+        await pick(b, high, "b");
+        await syncAll(b, a);
+        b.disk.clear();
+      },
+    ],
+  ])("keep the cover that was picked %s", async (_when, wanted, act) => {
+    for (const hasServer of [false, true]) {
+      const setting = await setUpChoices(hasServer);
+      await act(setting);
+      const { a, b, stored, join, syncAll } = setting;
+      const c = await join();
+      c.app.ConfigService.setItem("defaultSyncOption", c.drive.type);
+      await syncAll(...(b.disk.size === 0 ? [a, c, a, c] : [a, b, c, a, b, c]));
+      for (const device of b.disk.size === 0 ? [a, c] : [a, b, c]) expect(coverOf(device, low)).toBe(wanted);
+      const covers = [...stored].flatMap(([path, bytes]) =>
+        path.startsWith("cover/") ? [[bookKeyOf(path.slice(6)), new TextDecoder().decode(bytes)]] : [],
+      );
+      expect(covers).toEqual(wanted ? [[low, wanted]] : []);
+    }
+  });
+
+  const password = "protected PDF: #open#";
+
+  test.each<[string, object, (setting: Setting) => Promise<unknown>]>([
+    [
+      "of the copy, if only these were edited",
+      { name: "b" },
+      async ({ a, b, edit, syncAll }) => {
+        await edit(b, high, { name: "b" });
+        await syncAll(b, a);
+      },
+    ],
+    [
+      "that were edited before their device had heard of the join",
+      { name: "b" },
+      async ({ a, b, edit, syncAll }) => {
+        await edit(a, low, { name: "a" });
+        await syncAll(b, a);
+        await edit(b, high, { name: "b" });
+      },
+    ],
+    [
+      "that were edited last",
+      { name: "a" },
+      async ({ a, b, edit, syncAll }) => {
+        await edit(b, high, { name: "b" });
+        await edit(a, low, { name: "a" });
+        await syncAll(a, b);
+      },
+    ],
+    [
+      "that were edited after the join, although another device joins later",
+      { name: "a" },
+      async ({ a, b, edit, sync, syncAll }) => {
+        await edit(b, high, { name: "b" });
+        await syncAll(b, a);
+        await edit(a, low, { name: "a" });
+        await sync(b);
+      },
+    ],
+    [
+      "that were edited last, with the password that a PDF needs",
+      { name: "a", description: password },
+      async ({ a, b, edit, syncAll }) => {
+        await edit(b, high, { name: "b", description: password });
+        await edit(a, low, { name: "a" });
+        await syncAll(b, a);
+      },
+    ],
+  ])("keep the details %s", async (_which, wanted, act) => {
+    const setting = await setUpChoices();
+    await act(setting);
+    const { a, b, syncAll } = setting;
+    await syncAll(a, b, a, b);
+    for (const { app } of [a, b])
+      expect(await app.DatabaseService.getAllRecords("books")).toMatchObject([{ key: low, ...wanted }]);
+  });
+
+  test("offer the way back from a jump once, and only from the place that the book has now", async () => {
+    const { a, b, syncAll } = await setUpChoices();
+    const { ConfigService } = b.app;
+    const wayBack = () => ConfigService.getObjectConfig(low, "returnLocation", null);
+    ConfigService.setObjectConfig(high, { text: "far" }, "recordLocation");
+    ConfigService.setObjectConfig(high, { text: "near" }, "returnLocation", false);
+    await syncAll(b, a, b);
+    expect(wayBack()).toEqual({ text: "near" });
+    // As when the reader moves on.
+    ConfigService.deleteObjectConfig(low, "returnLocation", false);
+    await syncAll(b, a, b);
+    expect(wayBack()).toBeNull();
   });
 });
 

@@ -10,6 +10,7 @@ import { getMimeType } from "@/kit/util/mimeTypes";
 import { i18n } from "@/locales/i18n";
 import { AppConfig } from "@/services/appConfig";
 import { CoverUtil } from "@/services/library/coverUtil";
+import { currentJoins } from "@/services/library/currentJoins";
 import { DatabaseService } from "@/services/records/databaseService";
 import { toast } from "@/services/toast";
 import { useManagerStore } from "@/stores/managerStore";
@@ -64,8 +65,9 @@ export async function deleteCover(key: string): Promise<boolean> {
 }
 
 /** Returns false if the record was not changed. The user has been told why. */
-export async function saveBookForm(book: Book, form: BookForm): Promise<boolean> {
+export async function saveBookForm(shown: Book, form: BookForm): Promise<boolean> {
   const id = "save-metadata";
+  const book = await bookInPlaceOf(shown);
   try {
     if (form.pendingCover) {
       toast.loading(i18n.t("Saving..."), { id });
@@ -87,6 +89,13 @@ export async function saveBookForm(book: Book, form: BookForm): Promise<boolean>
   await refreshLibrary(true);
   toast.success(i18n.t("Saved successfully"), { id });
   return true;
+}
+
+/** While the form was open, a sync may have joined its book with a copy. */
+async function bookInPlaceOf(book: Book): Promise<Book> {
+  if (await DatabaseService.getRecord(book.key, "books")) return book;
+  const into = (await currentJoins().catch(() => undefined))?.get(book.key);
+  return (into && (await DatabaseService.getRecord(into, "books"))) || book;
 }
 
 async function savePendingCover(key: string, address: string): Promise<void> {

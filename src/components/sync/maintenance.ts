@@ -41,7 +41,12 @@ export async function clearInvalidFiles(): Promise<void> {
 
 export async function resyncAllCovers(): Promise<void> {
   if (!(await openConfirmSheet(t("Resync all covers"), "confirmResyncCovers"))) return;
-  await transfer("resyncCovers", "Resyncing covers...", "Resync completed", planCovers);
+  await transfer(
+    "resyncCovers",
+    "Resyncing covers...",
+    "Resync completed",
+    async (drive) => (await planCovers(drive)).tasks,
+  );
 }
 
 export function downloadAllBooks(): Promise<void> {

@@ -148,14 +148,16 @@ class Exchange {
     if (this.hasNews) await this.setting.onApplied?.();
 
     await this.retract();
-    const due = tables.filter(
-      (table) => result[table].upload.length > 0 || this.isImageShort(table) || this.mixed.has(table),
+    const due = new Set(
+      tables.filter(
+        (table) => result[table].upload.length > 0 || this.isImageShort(table) || this.mixed.has(table),
+      ),
     );
     await this.readEdits(due);
     this.nameBooks();
     const sums = { ...document.tableSums() };
     await allDone(
-      due.map(async (table) => {
+      [...due].map(async (table) => {
         sums[table] = await this.cloud.uploadDatabase(table);
       }),
     );
@@ -323,15 +325,17 @@ class Exchange {
   }
 
   /**
-   * What the user has changed since the run began goes up with the files, so the journal has to name it, too. Otherwise
-   * two devices could have different texts with the same time, and neither would take the other's.
+   * What has changed since the run began, by the user or because copies were joined, goes up with the files, so the
+   * journal has to name it, too. Otherwise two devices could have different texts with the same time, and neither would
+   * take the other's. Adds the tables with such changes to those that are due.
    */
-  private async readEdits(due: readonly TableName[]): Promise<void> {
+  private async readEdits(due: Set<TableName>): Promise<void> {
     await inSlices(await this.storage.readJournal(), ([key, entry]) => {
       const kind = kindOf(key);
-      const goesUp = kind && (isTable(kind) ? due.includes(kind) : !isMerged(addressOf(key)));
-      if (goesUp && !isSameEntry(entry, this.seen.get(key)) && !isSameEntry(entry, this.own.get(key)))
-        this.own.set(key, withRevival(entry, this.own.get(key)));
+      const goesUp = kind && (isTable(kind) ? this.localKeys.has(kind) : !isMerged(addressOf(key)));
+      if (!goesUp || isSameEntry(entry, this.seen.get(key)) || isSameEntry(entry, this.own.get(key))) return;
+      this.own.set(key, withRevival(entry, this.own.get(key)));
+      if (isTable(kind)) due.add(kind);
     });
   }
 

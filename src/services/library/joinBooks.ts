@@ -4,13 +4,15 @@ import { outsideTrash } from "@/kit/library/trash";
 import { keyApart } from "@/kit/records/recordKey";
 import { ConfigService } from "@/kit/settings/configService";
 import { COVER_CHOICES } from "@/kit/sync/coverTasks";
-import { copiesAmong, JOINED_BOOKS, type JoinedBook, type Joins, joinsIn } from "@/kit/sync/joinedBooks";
+import { copiesAmong, JOINED_BOOKS, type JoinedBook } from "@/kit/sync/joinedBooks";
 import type { IsOther } from "@/kit/sync/sameKeys";
 import { createQueue } from "@/kit/util/serialQueue";
-import { afterWrites, DatabaseService, readColumns, readKeys } from "../records/databaseService";
+import { afterWrites, DatabaseService, readColumns } from "../records/databaseService";
 import { markPending } from "../sync/pendingOnDrive";
 import { BookUtil } from "./bookUtil";
+import { currentJoins } from "./currentJoins";
 import { bookSettings, moveBooks } from "./moveBook";
+import { afterDetails } from "./moveDetails";
 
 const inTurn = createQueue();
 
@@ -37,14 +39,6 @@ export function joinCopies(only?: readonly string[]): Promise<void> {
   });
 }
 
-/** The copies whose book is in this library, each with the key of that book. */
-export async function currentJoins(): Promise<Joins> {
-  const joined = ConfigService.getAllObjectConfig<JoinedBook>(JOINED_BOOKS);
-  if (Object.keys(joined).length === 0) return new Map();
-  if (!(await readKeys("books"))) throw new Error("The table books cannot be read");
-  return joinsIn(joined, new Map((await BookUtil.getBookList()).map(({ key, md5 }) => [key, md5])));
-}
-
 /**
  * Moves what this device still has of joined copies, or has received since from others. Rejects if something could not
  * be moved; the next sync or clean-up goes on with it.
@@ -63,8 +57,8 @@ async function moveJoined(): Promise<void> {
   const left = (await BookUtil.getBookList()).flatMap(({ key }) => (joins.has(key) ? [key] : []));
   if (left.length === 0) return;
   markPending("cover", left);
-  if (!(await DatabaseService.deleteRecords(left, "books", { keepsFile: true })))
-    throw new Error("The copies of a book stay");
+  const remove = () => DatabaseService.deleteRecords(left, "books", { keepsFile: true });
+  if (!(await afterDetails(joins, remove))) throw new Error("The copies of a book stay");
 }
 
 /**

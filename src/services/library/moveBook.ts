@@ -1,26 +1,27 @@
-// Moves all that belongs to a book to another key: notes, bookmarks, words, the place, stars, shelves, the collection,
-// files, and the book's own settings. Each step can be repeated, so whoever was cut off starts again from the beginning.
+// Moves all that belongs to a book to another key: its details, notes, bookmarks, words, the place, stars, shelves, the
+// collection, files, and the book's own settings. Each step can be repeated, so whoever was cut off starts again from the
+// beginning.
 //
 // A move is no edit. What moves keeps the time of its last edit, so that a newer one by another device still wins.
 
 import { files } from "@/device/storage/files";
 import { collectionUtil } from "@/kit/library/collectionUtil";
 import { keyApart } from "@/kit/records/recordKey";
-import { ConfigService, type SyncRecordKey } from "@/kit/settings/configService";
-import { COVER_CHOICES, type CoverChoice } from "@/kit/sync/coverTasks";
+import { ConfigService } from "@/kit/settings/configService";
 import { bookKeyOf } from "@/kit/sync/fileTasks";
 import type { Joins } from "@/kit/sync/joinedBooks";
 import { adjustRecords, readColumns, recordAddress } from "../records/databaseService";
-import { markPending } from "../sync/pendingOnDrive";
 import { bookFileNames } from "./bookFileNames";
-import { bookFolder, coverFolder, entriesOf } from "./libraryFolders";
+import { bookFolder, entriesOf } from "./libraryFolders";
+import { moveCovers } from "./moveCovers";
+import { moveDetails } from "./moveDetails";
+import { isNewer, takeOver, timeOf } from "./movedSetting";
 
 const bookTables = ["notes", "bookmarks", "words"] as const;
 
 /** Settings with an entry for each book. Reading times stay: they are only shown as sums over all books. */
-export const bookSettings = [
-  "recordLocation",
-  "koreaderBooks",
+const syncedSettings = ["recordLocation", "koreaderBooks"];
+const localSettings = [
   "returnLocation",
   "ttsLocation",
   "pdfCrop",
@@ -29,6 +30,7 @@ export const bookSettings = [
   "aiAskHistory",
   "aiChatHistory",
 ];
+export const bookSettings: readonly string[] = [...syncedSettings, ...localSettings];
 
 const bookLists = [
   "favoriteBooks",
@@ -56,13 +58,9 @@ export async function moveBooks(moves: Joins): Promise<void> {
     const into = moves.get(bookKey) ?? "";
     return apart === undefined || apart === keyApart(bookKey, md5s.get(into) ?? "") ? into : undefined;
   };
+  await moveDetails(moves);
   for (const table of bookTables) await moveRecords(table, moves, targetOf);
-  for (const [from, into] of moves) {
-    for (const name of bookSettings) {
-      const value = ConfigService.getObjectConfig<unknown>(from, name, null);
-      if (value && isNewer(name, from, into)) takeOver(name, from, into, withBookKey(value, into));
-    }
-  }
+  for (const [from, into] of moves) moveSettings(from, into);
   moveInTextRules(moves);
   moveInLists(moves);
   moveInCollections(moves);
@@ -89,27 +87,22 @@ async function moveRecords(
   }
 }
 
-const addressIn = (name: string, key: string): SyncRecordKey => ({
-  type: "config",
-  catergory: "objectConfig",
-  name,
-  key,
-});
-
-const timeOf = (name: string, key: string) => ConfigService.getSyncRecord(addressIn(name, key)).time || 0;
-
-/** Whether the entry at `from` was changed after the one at `into`, or is the only one. */
-function isNewer(name: string, from: string, into: string): boolean {
-  const [theirs, ours] = [timeOf(name, from), timeOf(name, into)];
-  return theirs > ours || (ours === 0 && !ConfigService.getObjectConfig(into, name, null));
+function moveSettings(from: string, into: string): void {
+  for (const name of bookSettings) {
+    const value = ConfigService.getObjectConfig<unknown>(from, name, null);
+    if (value && isWanted(name, from, into)) takeOver(name, from, into, withBookKey(value, into));
+  }
+  // No other device can change these. One that stayed would come back whenever the book's own has been removed.
+  for (const name of localSettings)
+    if (ConfigService.getObjectConfig(from, name, null)) ConfigService.deleteObjectConfig(from, name, false);
 }
 
-/** The entry at `from` stays: another device may still change it, and then the newer one moves again. */
-function takeOver(name: string, from: string, into: string, value: unknown): void {
-  const address = addressIn(name, into);
-  const entry = { ...ConfigService.nextSyncRecord(address, "update"), time: timeOf(name, from) };
-  ConfigService.setObjectConfig(into, value, name, false);
-  ConfigService.setSyncRecord(address, entry);
+function isWanted(name: string, from: string, into: string): boolean {
+  // The way back from a jump belongs to the place where the jump has led, and has no time of its own.
+  if (name === "returnLocation") return timeOf("recordLocation", from) === timeOf("recordLocation", into);
+  // The time of a local setting can come from another device, without its value.
+  const isOnlyOne = localSettings.includes(name) && !ConfigService.getObjectConfig(into, name, null);
+  return isOnlyOne || isNewer(name, from, into);
 }
 
 const withBookKey = (value: unknown, bookKey: string): unknown =>
@@ -153,35 +146,6 @@ function moveInCollections(moves: Joins): void {
     collection.books = list.filter((key) => before.has(key) || !isElsewhere(key));
     collectionUtil.saveCollection(collection);
   }
-}
-
-/** The newer choice of the user counts. A cover that came with the book only fills a gap. */
-async function moveCovers(moves: Joins): Promise<void> {
-  const covers = new Map((await entriesOf(coverFolder)).map(({ name }) => [bookKeyOf(name) ?? "", name]));
-  const found = [...moves].flatMap(([from, into]) => {
-    const name = covers.get(from);
-    return name ? [{ from, into, name, target: name.replace(from, into) }] : [];
-  });
-  const pathOf = (name: string) => files.join(coverFolder, name);
-  const spare = new Set(found.map(({ name }) => name));
-  for (const { from, into, name, target } of found) {
-    const choice = ConfigService.getObjectConfig<CoverChoice | null>(from, COVER_CHOICES, null);
-    if (choice?.name !== name || !isNewer(COVER_CHOICES, from, into)) continue;
-    markPending("cover", [into]);
-    await files.copy(pathOf(name), pathOf(target));
-    takeOver(COVER_CHOICES, from, into, { ...choice, name: target });
-    const old = covers.get(into);
-    if (old && old !== target) spare.add(old);
-    covers.set(into, target);
-  }
-  const renamed = found.flatMap(({ into, name, target }) => {
-    if (covers.has(into)) return [];
-    covers.set(into, target);
-    spare.delete(name);
-    return [{ from: pathOf(name), to: pathOf(target) }];
-  });
-  if (renamed.length > 0) await files.moveAll(renamed);
-  if (spare.size > 0) await files.removeAll([...spare].map(pathOf));
 }
 
 async function moveFiles(moves: Joins): Promise<void> {

@@ -5,6 +5,7 @@ import { files } from "@/device/storage/files";
 import type { SyncUtil } from "@/kit/drives/syncUtil";
 import { bookKeyOf, type FileTask, runTasksWithLimit } from "@/kit/sync/fileTasks";
 import { bookFileNames } from "../library/bookFileNames";
+import { currentJoins } from "../library/currentJoins";
 import { hasDataSource } from "../library/libraryFolders";
 import { DatabaseService } from "../records/databaseService";
 import { keysOfBooks, localFolders } from "./listings";
@@ -57,9 +58,12 @@ async function isWanted({ name, folder }: FileTask): Promise<boolean> {
  */
 export async function clearDeletedBooks(drive: SyncUtil, only?: ReadonlySet<string>): Promise<boolean> {
   const books = await keysOfBooks();
+  const joins = await currentJoins();
   let areGone = true;
   for (const folder of ["book", "cover"] as const) {
-    const pending = [...pendingIn(folder)].filter(([key]) => !only || only.has(key));
+    // A joined copy's cover may be the only one with the picture that its book needs: `settleCovers` deletes it.
+    const isDue = (key: string) => (!only || only.has(key)) && !(folder === "cover" && joins.has(key));
+    const pending = [...pendingIn(folder)].filter(([key]) => isDue(key));
     const deleted = new Map(pending.filter(([key]) => !books.has(key)));
     const left = new Set<string>();
     const listed = deleted.size > 0 ? await drive.listFileInfos(folder) : [];
@@ -81,7 +85,8 @@ export async function sendCovers(keys: readonly string[]): Promise<void> {
   if (!hasDataSource()) return;
   try {
     const drive = await SyncService.getSyncUtil();
-    await runFileTasks(drive, await planCovers(drive, new Set(keys)));
+    const { tasks } = await planCovers(drive, new Set(keys));
+    await runFileTasks(drive, tasks);
   } catch (error) {
     console.error("The drive did not take the covers", error);
   }

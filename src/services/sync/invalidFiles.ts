@@ -7,7 +7,7 @@ import { isLiving, type Journal, journalOf, recordPrefix } from "@/kit/sync/jour
 import { stampsIn } from "@/kit/sync/syncLists";
 import type { SyncCloud } from "@/kit/sync/syncPorts";
 import { BookUtil } from "../library/bookUtil";
-import { currentJoins } from "../library/joinBooks";
+import { currentJoins } from "../library/currentJoins";
 import { mayHaveMissed } from "../library/leftovers";
 import { bookFolder, coverFolder } from "../library/libraryFolders";
 import { withLibraryLock } from "../libraryLock";

@@ -13,7 +13,7 @@ import {
   syncBook,
 } from "@/kit/sync/fileTasks";
 import { type BookListRow, BookUtil } from "../library/bookUtil";
-import { currentJoins } from "../library/joinBooks";
+import { currentJoins } from "../library/currentJoins";
 import { bookFileName, bookPath, entriesOf } from "../library/libraryFolders";
 import { listingsOf, localFolders, mayDownload } from "./listings";
 

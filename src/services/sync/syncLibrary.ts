@@ -13,7 +13,7 @@ import { readKeys } from "../records/databaseService";
 import { clearDeletedBooks, type OnProgress, runFileTasks } from "./fileTransfers";
 import { markPending, pendingIn } from "./pendingOnDrive";
 import { driveCloud, type SyncServer, serverCloud } from "./syncClouds";
-import { planCovers } from "./syncCovers";
+import { planCovers, settleCovers } from "./syncCovers";
 import { dropMixedFiles, planBooks, settleCopies } from "./syncFiles";
 import { FILES_COMPARED, openSyncStorage } from "./syncStorage";
 
@@ -74,10 +74,11 @@ export function syncLibrary({ drive, server, onRead, onArrived, onProgress }: Sy
     const books = ConfigService.getItem(FILES_DUE)
       ? tasks
       : tasks.filter(({ direction }) => direction === "up");
-    const covers = await planCovers(drive);
+    const { tasks: covers, listings: coverListings } = await planCovers(drive);
     const total = covers.length + books.length;
     await runFileTasks(drive, covers, (completed) => onProgress?.(completed, total));
     if (covers.length > 0) await onArrived?.();
+    await settleCovers(drive, coverListings);
     await runFileTasks(drive, books, (completed) => onProgress?.(covers.length + completed, total));
     if (!isAnyAwaited) ConfigService.removeItem(FILES_DUE);
     ConfigService.setItem(FILES_COMPARED, String(start));

@@ -12,14 +12,19 @@ import { KeyValueStore } from "@/kit/settings/keyValueStore";
 import { isSecretGroup, splitSecrets } from "@/kit/settings/secretFields";
 import { isOn } from "@/kit/settings/setting";
 import type { SettingAddress } from "@/kit/sync/configDocument";
+import { COVER_CHOICES } from "@/kit/sync/coverTasks";
+import { type Joins, joinsIn } from "@/kit/sync/joinedBooks";
 import { fieldsOf, isPlainObject, isSameEntry, type Journal, timeAfter } from "@/kit/sync/journal";
 import type { Side } from "@/kit/sync/mergeLists";
 import type { Change, Incoming, MemoryName, SyncStorage } from "@/kit/sync/syncPorts";
 import { inSlices, yieldToScreen } from "@/kit/util/inSlices";
+import { choiceOf, isCoverChanging } from "../library/coverChoices";
 import { rememberFilesOf } from "../library/deletedFiles";
+import { moveDetails } from "../library/moveDetails";
 import {
   afterWrites,
   readColumns,
+  readKeys,
   readKeysInSlices,
   recordAddress,
   writeWithJournal,
@@ -99,13 +104,36 @@ async function takeRecords(table: TableName, changes: Incoming<StoredRow>[]): Pr
   const kept = await writeAll(table, sqlStatement.saveManyStatement[table], saved, ({ value }) =>
     toRow(value),
   );
-  if (table === "books") await rememberFilesOf(deleted.map(keyOf));
+  const copies = table === "books" && deleted.length > 0 ? await copiesAmongDeleted(deleted) : undefined;
+  if (copies) {
+    await rememberFilesOf(deleted.map(keyOf));
+    // The user may have edited a copy here before this device has heard that it was joined.
+    await moveDetails(copies);
+  }
   const gone = await writeAll(table, sqlStatement.deleteManyStatement[table], deleted, keyOf);
-  if (table === "books" && gone.length > 0) {
-    await removeFilesOfBooks("cover", new Set(gone.map(keyOf)));
+  if (copies && gone.length > 0) {
+    // A picked cover waits: if the book was joined with another one, that one may get it.
+    const mayBeWanted = (key: string) => isCoverChanging(key) || !!choiceOf(key)?.name;
+    const spare = gone.filter((change) => !change.entry.keepsFile || !mayBeWanted(keyOf(change)));
+    await removeFilesOfBooks("cover", new Set(spare.map(keyOf)));
     await removeFilesOfBooks("book", new Set(gone.filter(({ entry }) => !entry.keepsFile).map(keyOf)));
   }
   return [...kept, ...gone];
+}
+
+/**
+ * Those of these deleted books that are copies of another one here. The news of their join may still be on its way, so
+ * the files decide.
+ */
+async function copiesAmongDeleted(deleted: readonly Incoming<StoredRow>[]): Promise<Joins> {
+  const books = await readColumns("books", ["key", "md5"], "SELECT key, md5 FROM books");
+  const gone = new Set(deleted.map(keyOf));
+  const joined = new Set(deleted.filter(({ entry }) => entry.keepsFile).map(keyOf));
+  const copies = books.flatMap(({ key, md5 }) =>
+    joined.has(key) ? [[key, { into: key, md5 }] as const] : [],
+  );
+  const staying = books.flatMap(({ key, md5 }) => (gone.has(key) ? [] : [[key, md5] as const]));
+  return joinsIn(Object.fromEntries(copies), new Map(staying));
 }
 
 async function writeAll(
@@ -166,6 +194,11 @@ async function takeSetting(address: SettingAddress | undefined, change: Incoming
   if (address) setSetting(address, value);
   if (address?.item === "txtParsers") listParser(address.key, value !== undefined);
   KeyValueStore.setEntry(JOURNAL, change.journalKey, change.entry);
+  // The picked cover of a deleted book has waited for this.
+  if (address?.item === COVER_CHOICES && value === undefined) {
+    const isDeleted = (await readKeys("books"))?.has(address.key) === false;
+    if (isDeleted) await removeFilesOfBooks("cover", new Set([address.key]));
+  }
   return true;
 }
 
