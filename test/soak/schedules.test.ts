@@ -27,9 +27,8 @@ test("three devices lose no data", { timeout: report ? 0 : undefined }, async ()
     await judge(seed, () => runSchedule(seed, isDriveType(drive) ? drive : undefined));
   }
   // Libraries that are joined.
-  const joining = drive ? [] : seeds.filter((seed) => seed % 4 === 1);
-  for (const seed of report ? joining : [...joining, ...onceFailedToJoin])
-    await judge(seed, () => runJoining(seed));
+  if (!drive) for (const seed of seeds) if (seed % 4 === 1) await judge(seed, () => runJoining(seed));
+  if (!report) for (const seed of onceFailedToJoin) await judge(seed, () => runJoining(seed, false));
   if (report) writeFileSync(report, JSON.stringify(verdicts));
   else expect(verdicts.flatMap(({ losses }) => losses)).toEqual([]);
 });
