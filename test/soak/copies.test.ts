@@ -10,8 +10,8 @@ const [low, high] = ["1700000000001", "1700000000002"];
 const bytesOf = (text: string) => new TextEncoder().encode(text);
 const textAt = ({ disk }: Device, path: string) => new TextDecoder().decode(disk.get(path));
 
-async function setUpBooks(hasServer = false) {
-  const setting = await setUp(hasServer);
+async function setUpBooks(...way: Parameters<typeof setUp>) {
+  const setting = await setUp(...way);
   const { a, b, world } = setting;
   const finish = <Result>(work: Promise<Result>) => world.finish(work);
   for (const { app, drive } of [a, b]) {
@@ -172,8 +172,8 @@ describe("copies that are joined", () => {
   type Setting = Awaited<ReturnType<typeof setUpChoices>>;
 
   /** The first device has the copy that stays, the second the one that goes into it. */
-  async function setUpChoices(hasServer?: boolean) {
-    const setting = await setUpBooks(hasServer);
+  async function setUpChoices(...way: Parameters<typeof setUp>) {
+    const setting = await setUpBooks(...way);
     const { a, b, add, finish, sync } = setting;
     await add(a, low, "Sea");
     await add(b, high, "Sea");
@@ -198,7 +198,7 @@ describe("copies that are joined", () => {
 
   test.each<[string, string | undefined, (setting: Setting) => Promise<unknown>]>([
     [
-      "before the join",
+      "for the copy, before the join",
       "b",
       async ({ a, b, pick, syncAll }) => {
         await pick(b, high, "b");
@@ -206,7 +206,7 @@ describe("copies that are joined", () => {
       },
     ],
     [
-      "before the join, while its picture reaches no drive yet",
+      "for the copy, while its picture cannot reach the drive yet",
       "b",
       async ({ a, b, pick, sync }) => {
         await sync(b);
@@ -216,7 +216,7 @@ describe("copies that are joined", () => {
       },
     ],
     [
-      "after the join, before its device has heard of that",
+      "for the copy, before its device has heard of the join",
       "b",
       async ({ a, b, pick, syncAll }) => {
         await syncAll(b, a);
@@ -224,7 +224,7 @@ describe("copies that are joined", () => {
       },
     ],
     [
-      "and another one later for the book that stays",
+      "for the book that stays",
       "a",
       async ({ a, b, pick, syncAll }) => {
         await pick(b, high, "b");
@@ -233,7 +233,7 @@ describe("copies that are joined", () => {
       },
     ],
     [
-      "and another one earlier for the book that stays",
+      "for the copy, although the other book had one, too",
       "b",
       async ({ a, b, pick, syncAll }) => {
         await pick(a, low, "a");
@@ -242,7 +242,7 @@ describe("copies that are joined", () => {
       },
     ],
     [
-      "and deleted later",
+      "none, after it was deleted",
       undefined,
       async ({ a, b, pick, remove, syncAll }) => {
         await pick(a, low, "a");
@@ -252,7 +252,7 @@ describe("copies that are joined", () => {
       },
     ],
     [
-      "and whose device is lost after the join",
+      "for the copy, on a device that is lost after the join",
       "b",
       async ({ a, b, pick, syncAll }) => {
         await pick(b, high, "b");
@@ -260,15 +260,19 @@ describe("copies that are joined", () => {
         b.disk.clear();
       },
     ],
-  ])("keep the cover that was picked %s", async (_when, wanted, act) => {
-    for (const hasServer of [false, true]) {
-      const setting = await setUpChoices(hasServer);
+  ])("keep the cover that was picked last: %s", async (_when, wanted, act) => {
+    const ways: Parameters<typeof setUp>[] = [[], [true], [false, "adrive"]];
+    for (const way of ways) {
+      const setting = await setUpChoices(...way);
       await act(setting);
       const { a, b, stored, join, syncAll } = setting;
       const c = await join();
       c.app.ConfigService.setItem("defaultSyncOption", c.drive.type);
-      await syncAll(...(b.disk.size === 0 ? [a, c, a, c] : [a, b, c, a, b, c]));
-      for (const device of b.disk.size === 0 ? [a, c] : [a, b, c]) expect(coverOf(device, low)).toBe(wanted);
+      const devices = b.disk.size === 0 ? [a, c] : [a, b, c];
+      await syncAll(...devices, ...devices);
+      // Aliyun Drive allows so few requests that a new device gets a cover only with its book.
+      const shown = devices.filter((device) => device !== c || c.drive.type !== "adrive");
+      for (const device of shown) expect(coverOf(device, low), device.name).toBe(wanted);
       const covers = [...stored].flatMap(([path, bytes]) =>
         path.startsWith("cover/") ? [[bookKeyOf(path.slice(6)), new TextDecoder().decode(bytes)]] : [],
       );

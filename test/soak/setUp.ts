@@ -1,12 +1,13 @@
 // Two simulated devices with a drive in memory, for tests that play a scenario step by step.
 
 import { onTestFinished } from "vitest";
+import type { DriveType } from "@/kit/drives/driveKinds";
 import { type Faults, memoryDrive, memoryServer } from "./clouds";
 import { Device } from "./device";
 import { type ThingName, things } from "./things";
 import { World } from "./world";
 
-export async function setUp(hasServer = false) {
+export async function setUp(hasServer = false, type: DriveType = "s3compatible") {
   const world = new World(1);
   const operations: string[] = [];
   let failing = /^$/;
@@ -19,7 +20,7 @@ export async function setUp(hasServer = false) {
       return failing.test(operation) ? "fail" : undefined;
     },
   };
-  const { connect, stored } = memoryDrive(world, faults, "s3compatible", false);
+  const { connect, stored } = memoryDrive(world, faults, type, false);
   const serverOf = hasServer ? memoryServer(world, faults) : undefined;
   const [a, b] = [new Device("a", world, connect), new Device("b", world, connect)];
   for (const device of [a, b]) {
