@@ -337,6 +337,24 @@ describe("copies that are joined", () => {
       expect(await app.DatabaseService.getAllRecords("books")).toMatchObject([{ key: low, ...wanted }]);
   });
 
+  test("leave nothing to a book that is made from the same file after theirs was deleted", async () => {
+    const { a, b, add, pick, finish, syncAll } = await setUpChoices();
+    await pick(b, high, "b");
+    b.app.ConfigService.setObjectConfig(high, { text: "far" }, "recordLocation");
+    await syncAll(b, a, b);
+    await finish(b.app.BookUtil.permenentDeleteBook({ key: low }));
+    await syncAll(b, a);
+    const key = a.app.createKey();
+    await add(a, key, "Sea");
+    await syncAll(a, b, a);
+    for (const device of [a, b]) {
+      const { ConfigService } = device.app;
+      expect(coverOf(device, key)).toBe("cover of Sea");
+      for (const name of ["recordLocation", "bookCovers"])
+        expect(ConfigService.getObjectConfig(key, name, null)).toBeNull();
+    }
+  });
+
   test("offer the way back from a jump once, and only from the place that the book has now", async () => {
     const { a, b, syncAll } = await setUpChoices();
     const { ConfigService } = b.app;

@@ -5,12 +5,14 @@
 import { files } from "@/device/storage/files";
 import { collectionUtil } from "@/kit/library/collectionUtil";
 import { isInTrash } from "@/kit/library/trash";
+import { compareKeys } from "@/kit/records/recordKey";
 import type { Book } from "@/kit/records/records";
 import { containsKeyword } from "@/kit/records/searchPattern";
 import { SqlStatement } from "@/kit/records/sqlStatement";
 import { ConfigService } from "@/kit/settings/configService";
 import { COVER_CHOICES } from "@/kit/sync/coverTasks";
 import { leastWholeSize } from "@/kit/sync/fileTasks";
+import { JOINED_BOOKS, type JoinedBook } from "@/kit/sync/joinedBooks";
 import { adjustRecords, DatabaseService, readColumns, readRows } from "../records/databaseService";
 import { deleteFromDrive } from "../sync/fileTransfers";
 import { markPending } from "../sync/pendingOnDrive";
@@ -192,11 +194,23 @@ export function forgetBooks(keys: readonly string[], configs: readonly string[])
   for (const [shelf, books] of Object.entries(ConfigService.getAllMapConfig("shelfList"))) {
     update(books, (left) => ConfigService.setOneMapConfig(shelf, left, "shelfList"));
   }
+  // What a joined copy had would otherwise go to the next book that is made from the same file.
+  const withCopies = copiesOf(gone);
   for (const config of [...configs, COVER_CHOICES]) {
-    for (const key of keys)
+    for (const key of withCopies)
       if (ConfigService.getObjectConfig(key, config, null)) ConfigService.deleteObjectConfig(key, config);
   }
   collectionUtil.removeBooksFromAllCollections(keys);
+}
+
+/** These books, and the copies that were joined into them. */
+function copiesOf(books: ReadonlySet<string>): ReadonlySet<string> {
+  const found = new Set(books);
+  const joined = Object.entries(ConfigService.getAllObjectConfig<JoinedBook>(JOINED_BOOKS));
+  // A copy goes only into a book with a lower key, so copies of copies come later.
+  for (const [copy, { into }] of joined.sort(([one], [other]) => compareKeys(one, other)))
+    if (found.has(into)) found.add(copy);
+  return found;
 }
 
 async function mapByKeys<Column extends string, Value>(
