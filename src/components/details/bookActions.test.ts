@@ -3,6 +3,7 @@ import { files } from "@/device/storage/files";
 import { collectionUtil } from "@/kit/library/collectionUtil";
 import { ConfigService } from "@/kit/settings/configService";
 import { CoverUtil } from "@/services/library/coverUtil";
+import { joinCopies } from "@/services/library/joinBooks";
 import { bookPath } from "@/services/library/libraryFolders";
 import { DatabaseService } from "@/services/records/databaseService";
 import { setToastDisplay } from "@/services/toast";
@@ -65,6 +66,15 @@ test("a failed change or deletion shows an error, and the sheet stays open", asy
     "error: Deletion failed",
     "bookDetailSheet",
   ]);
+});
+
+test("details go to the right book when a copy was joined with it while the form was open", async () => {
+  const copy = { ...book, key: "2", md5: "c0ffee" };
+  for (const each of [{ ...book, md5: "c0ffee" }, copy]) await DatabaseService.saveRecord(each, "books");
+  await joinCopies();
+  expect(await saveBookForm(copy, { ...bookFormOf(copy), name: "Ebb" })).toBe(true);
+  const books = await DatabaseService.getAllRecords("books");
+  expect(books.map(({ key, name }) => [key, name])).toEqual([["1", "Ebb"]]);
 });
 
 test("a permanent deletion reports whether the drive's files are deleted, and does not delay closing the sheet", async () => {
