@@ -79,7 +79,9 @@ export async function runJoining(seed: number, hasChoices = true): Promise<Verdi
     const book = world.pick(await app.DatabaseService.getAllRecords("books"));
     if (!book) return;
     const kind = world.pick(["cover", "author"] as const) ?? "cover";
-    const text = kind === "cover" && world.chance(0.2) ? "" : `${kind} by ${name} ${world.now()}`;
+    // Pictures differ in size. By that, devices notice when the drive has one whose choice does not count.
+    const filling = kind === "cover" ? ".".repeat(world.random() * 5000) : "";
+    const text = kind === "cover" && world.chance(0.2) ? "" : `${kind} by ${name} ${world.now()}${filling}`;
     const place = `${kind} of ${book.name}`;
     const choices = chosen.get(place) ?? { made: [], begun: new Set() };
     chosen.set(place, choices);
