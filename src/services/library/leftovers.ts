@@ -3,7 +3,7 @@
 
 import { outsideTrash } from "@/kit/library/trash";
 import { formerKey, timeOfKey } from "@/kit/records/recordKey";
-import { ConfigService } from "@/kit/settings/configService";
+import { ConfigService, type SyncRecord } from "@/kit/settings/configService";
 import type { SyncStamp } from "@/kit/sync/compareJournals";
 import { fieldsOf } from "@/kit/sync/journal";
 import { isStamp } from "@/kit/sync/syncLists";
@@ -35,21 +35,23 @@ export async function getInvalidBooks(): Promise<BookListRow[]> {
   // Of a device without a stamp it is not known what it has yet to send.
   const devices = Object.keys(ConfigService.getAllSyncRecord()).filter(isStamp).map(fieldsOf);
   if (devices.some(({ key }) => !(key in stamps))) return [];
+  const isAnyFromUnknown = others.length === 0 && all.some(({ key }) => isFromUnknown(entryOf(key)));
+  // Once the user has edited such a book, nothing tells any more where it comes from.
+  const mayBeFromUnknown = (entry: SyncRecord) => isFromUnknown(entry) || entry.operation === "update";
   return books.filter(
     (book) =>
       !present.has(bookFileName(book)) &&
       !present.has(cacheName(book.key)) &&
       !apart.has(book.key) &&
       !others.some((stamp) => mayHaveToSend(stamp, book.key)) &&
-      !(others.length === 0 && isFromUnknown(book.key)),
+      !(isAnyFromUnknown && mayBeFromUnknown(entryOf(book.key))),
   );
 }
 
+const entryOf = (bookKey: string) => ConfigService.getSyncRecord(recordAddress("books", bookKey));
+
 /** Whether the book comes from a device that has sent its records, but has not finished its first sync yet. */
-function isFromUnknown(bookKey: string): boolean {
-  const { operation, time } = ConfigService.getSyncRecord(recordAddress("books", bookKey));
-  return operation === "save" && time === 0;
-}
+const isFromUnknown = ({ operation, time }: SyncRecord) => operation === "save" && time === 0;
 
 /** Adding a book takes less than this, and so does a sync until it has sent the records. The two can overlap. */
 const OVERLAP = 600_000;
