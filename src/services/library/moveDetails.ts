@@ -48,10 +48,14 @@ function detailsToMove(moves: Joins): Details[] {
   return [...changes.values()];
 }
 
-/** A record's first journal entry is a "save". Whatever its time, it gives way to an edit, also between devices. */
+/**
+ * A record's first journal entry is a "save". Whatever its time, it gives way to an edit, also between devices. When a
+ * record is brought back, its entry becomes an "update" without an edit. So that counts as older than any certain edit.
+ */
 function detailsOf(book: Book): Details {
-  const { operation, time } = ConfigService.getSyncRecord(recordAddress("books", book.key));
-  return { book, time: operation === "update" ? time : -1 };
+  const { operation, time, revives = -1 } = ConfigService.getSyncRecord(recordAddress("books", book.key));
+  if (operation !== "update") return { book, time: -1 };
+  return { book, time: time > revives ? time : time / 1_000_000 };
 }
 
 function lastOf(own: Details, copy: Details): Details {
