@@ -5,8 +5,11 @@
 import type { Reader } from "../reader";
 import type { Span } from "../text/blocks";
 import { endsSentence } from "../text/pageEnds";
+import { pageStep } from "../view/geometry";
 import type { PageView } from "../view/pageView";
+import { offsetAtPoint } from "../view/pointedText";
 import type { PageSelection } from "./pageSelection";
+import { PointerEnds } from "./pointerEnds";
 import { select } from "./selected";
 
 /** After the pointer has been held beyond the text for this time, the page is turned. */
@@ -31,6 +34,9 @@ export class SelectionReach {
   #isByFinger = false;
   /** The length of what a finger selected first, by being held still: a word, perhaps to look it up. */
   #firstLength = 0;
+  /** The last visible place to which a finger has drawn the selection. */
+  #touched = -1;
+  readonly #pointer = new PointerEnds();
 
   constructor(
     private readonly reader: Reader,
@@ -39,22 +45,31 @@ export class SelectionReach {
 
   attach(view: PageView): void {
     const doc = view.document;
+    doc.addEventListener("mousedown", (event) => {
+      if (!this.#isByFinger && isPaged(view)) this.#pointer.press(view, event);
+    });
     doc.addEventListener("mousemove", (event) => {
       clearTimeout(this.#rest);
-      if (event.buttons !== 1 || !isPaged(view) || !isAtEdge(view, event)) return;
-      this.#rest = setTimeout(() => this.#carryOn(view), restTime);
+      if (event.buttons !== 1 || !isPaged(view)) return;
+      this.#pointer.move(event);
+      if (isAtEdge(view, event)) this.#rest = setTimeout(() => this.#carryOn(view), restTime);
     });
     doc.addEventListener("mouseup", () => clearTimeout(this.#rest));
     doc.addEventListener("pointerdown", ({ pointerType }) => {
       this.#isByFinger = pointerType !== "mouse";
       this.#firstLength = 0;
+      this.#pointer.forget();
     });
     doc.addEventListener("keydown", () => {
       this.#isByFinger = false;
+      this.#pointer.forget();
     });
     doc.addEventListener("selectionchange", () => {
       if (!this.#isByFinger) return;
       clearTimeout(this.#rest);
+      const chosen = doc.getSelection();
+      const focus = chosen && !view.isEmpty ? focusOf(view, chosen) : -1;
+      if (isInSight(view, focus, true)) this.#touched = focus;
       const length = String(doc.getSelection()).trim().length;
       this.#firstLength ||= length;
       const isWord = length <= this.#firstLength;
@@ -102,16 +117,36 @@ export class SelectionReach {
 
   /** Removes text from the selection that was not visible, such as the rest of a paragraph on the next page. */
   trim(view: PageView): void {
+    this.#pointer.mend();
+    this.#pointer.forget();
     const chosen = view.document.getSelection();
     if (!isPaged(view) || !chosen?.anchorNode || !chosen.focusNode || chosen.isCollapsed) return;
     const seen = this.#seen?.view === view ? this.#seen : view.shownRange();
     const anchor = view.units.offsetOf(chosen.anchorNode, chosen.anchorOffset);
-    const focus = focusOf(view, chosen);
+    const named = focusOf(view, chosen);
+    const focus = this.#isByFinger && named < seen.start ? this.#touchedText(view, anchor, named) : named;
     const within = (at: number, isEnd: boolean) =>
       isInSight(view, at, isEnd) ? at : Math.max(seen.start, Math.min(at, seen.end));
     const [from, to] = [within(anchor, anchor > focus), within(focus, focus > anchor)];
-    if (from === anchor && to === focus) return;
+    if (from === anchor && to === named) return;
     select(view, from, to);
+  }
+
+  /**
+   * The text next to a handle that a finger has drawn beside, between or below the lines. The browser has named text at
+   * the same height of an earlier page.
+   */
+  #touchedText(view: PageView, anchor: number, named: number): number {
+    const { left, top, width, height } = view.rangeOf(named, named + 1).getBoundingClientRect();
+    const away = (view.page - view.pageOf(named)) * pageStep(view.geometry, view.flow);
+    const across = view.flow === "vertical" ? 0 : view.flow === "rtl" ? -away : away;
+    const point = {
+      x: left + width / 2 + across,
+      y: top + height / 2 + (view.flow === "vertical" ? away : 0),
+    };
+    const found = width ? offsetAtPoint(view, point, -1) : this.#touched;
+    // That page may have less text.
+    return this.#touched > anchor ? Math.max(found, this.#touched) : Math.min(found, this.#touched);
   }
 
   /** Turns to the page with the selection's focus, the end that moves. */
@@ -145,6 +180,7 @@ export class SelectionReach {
     const text = view.text.text;
     const isAtStart = !text.slice(start, focus).trim();
     if (!isAtStart && text.slice(focus, end).trim()) return;
+    this.#pointer.letGo();
     const { node, offset } = view.units.pointAt(isAtStart ? start : end);
     chosen.extend(node, offset);
     // At a paragraph's boundary, the first step adds only white space.

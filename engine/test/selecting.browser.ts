@@ -1,5 +1,6 @@
 // Selecting text by mouse and keyboard: words, paragraphs, and across pages.
 
+import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { quickClicks } from "../../test/quickClicks";
 import { Lab, type Reading } from "./browser";
@@ -11,10 +12,13 @@ beforeAll(async () => {
 });
 afterAll(() => lab.stop());
 
-async function open(name: string, style = ""): Promise<Reading> {
-  const chapter = { name: "one.xhtml", head: `<style>${style}</style>`, body: numberedText(60) };
-  const reading = await lab.openPage();
-  await reading.open(lab.stage(`${name}.epub`, makeEpub({ language: "eo", chapters: [chapter] })));
+async function open(name: string, style = "", width = 400): Promise<Reading> {
+  const body = `<section>${numberedText(60)}</section>`;
+  const chapter = { name: "one.xhtml", head: `<style>${style}</style>`, body };
+  const reading = await lab.openPage({ width });
+  const readerMode = width > 1000 ? "double" : "single";
+  const url = lab.stage(`${name}.epub`, makeEpub({ language: "eo", chapters: [chapter] }));
+  await reading.open(url, { readerMode });
   const zones = { touchControlA: "left", touchControlB: "center", touchControlC: "right" } as const;
   await reading.call("addTouchEvent", "yes", zones);
   await reading.settled();
@@ -34,6 +38,35 @@ async function shown(reading: Reading): Promise<string[]> {
 }
 
 const wordAt = (word: string | undefined, on: number) => `w${Number(word?.slice(1)) + on}`;
+
+type At = readonly [x: number, y: number];
+
+/** Playwright's mouse waits for scripts in the frame of the text, which must not run any. */
+async function mouseOf(page: Page) {
+  const session = await page.context().newCDPSession(page);
+  return (type: "mousePressed" | "mouseMoved" | "mouseReleased", [x, y]: At) =>
+    session.send("Input.dispatchMouseEvent", { type, x, y, button: "left", buttons: 1, clickCount: 1 });
+}
+
+/** The middle of a visible word. */
+function middleOf(reading: Reading, word: string | undefined): Promise<At> {
+  return reading.page.evaluate((word) => {
+    const frame = [...document.querySelectorAll("iframe")].find(
+      ({ style }) => style.visibility === "visible",
+    );
+    const text = frame?.contentDocument;
+    const node = [...(text?.querySelectorAll("p") ?? [])].find((it) =>
+      it.textContent?.split(" ").includes(`${word}`),
+    )?.firstChild;
+    const range = text?.createRange();
+    const start = ` ${node?.textContent} `.indexOf(` ${word} `);
+    if (node) range?.setStart(node, start);
+    if (node) range?.setEnd(node, start + `${word}`.length);
+    const { left, top, width, height } = range?.getBoundingClientRect() ?? new DOMRect();
+    const outer = frame?.getBoundingClientRect() ?? new DOMRect();
+    return [outer.left + left + width / 2, outer.top + top + height / 2];
+  }, word);
+}
 
 it("takes one click for a tap, two for the word and three for the paragraph", async () => {
   const reading = await open("clicks");
@@ -130,13 +163,8 @@ it.each([
     const { page } = reading;
     await reading.turn("next");
     const [first, last] = await shown(reading);
-    // Playwright's mouse waits for scripts in the frame of the text, which must not run any.
-    const session = await page.context().newCDPSession(page);
-    const mouse = (
-      type: "mousePressed" | "mouseMoved" | "mouseReleased",
-      [x, y]: readonly [number, number],
-    ) => session.send("Input.dispatchMouseEvent", { type, x, y, button: "left", buttons: 1, clickCount: 1 });
-    const drag = async (to: readonly [number, number]) => {
+    const mouse = await mouseOf(page);
+    const drag = async (to: At) => {
       await mouse("mousePressed", [200, 400]);
       await mouse("mouseMoved", [210, 410]);
       await mouse("mouseMoved", to);
@@ -175,3 +203,80 @@ it.each([
     }
   },
 );
+
+it.each([
+  ["in lines to the right", "", 400, [0, 1]],
+  ["in lines to the left", "body{direction:rtl}", 400, [0, 1]],
+  ["in two columns", "", 1280, [0, 1]],
+  ["downwards", "html{writing-mode:vertical-rl}", 400, [-1, 0]],
+] as const)(
+  "selects up to the line that is next to the pointer, not text of other pages: %s",
+  async (name, style, width, [across, down]) => {
+    const reading = await open(name, style, width);
+    await reading.call("goToPercentage", 1);
+    await reading.settled();
+    const mouse = await mouseOf(reading.page);
+    const [, last] = await shown(reading);
+    const drag = async (start: At, to: At) => {
+      await mouse("mousePressed", start);
+      await mouse("mouseMoved", [(start[0] + to[0]) / 2, (start[1] + to[1]) / 2]);
+      await mouse("mouseMoved", to);
+      await mouse("mouseReleased", to);
+      const words = await selected(reading);
+      await reading.page.mouse.click(200, 400);
+      await reading.next("select-text-after-touch");
+      return words;
+    };
+    const dragBeyond = async (end: string | undefined, distance: number) => {
+      const [x, y] = await middleOf(reading, end);
+      const beyond: At = [x + across * distance, y + down * distance];
+      const inner = await middleOf(reading, wordAt(end, -20));
+      expect((await drag(inner, beyond))[1]).toBe(end);
+      expect((await drag(beyond, inner))[1]).toBe(end);
+    };
+    await dragBeyond(last, 16);
+    await dragBeyond(last, 60);
+    // Between two paragraphs.
+    await reading.turn("prev");
+    const words = (await reading.visibleText()).split(" ");
+    await dragBeyond(
+      words.findLast((word) => Number(word.slice(1)) % 60 === 59),
+      16,
+    );
+  },
+);
+
+it("selects up to the end of the text where a finger draws the handle below it", async () => {
+  const reading = await open("below");
+  const { page } = reading;
+  await reading.call("goToPercentage", 1);
+  await reading.settled();
+  const [, last] = await shown(reading);
+  const [from, to] = [await middleOf(reading, wordAt(last, -20)), await middleOf(reading, wordAt(last, -3))];
+  const session = await page.context().newCDPSession(page);
+  await session.send("Emulation.setTouchEmulationEnabled", { enabled: true });
+  await session.send("Input.dispatchTouchEvent", { type: "touchStart", touchPoints: [{ x: 200, y: 300 }] });
+  await session.send("Input.dispatchTouchEvent", { type: "touchEnd", touchPoints: [] });
+  /** Browsers look up the handle's place as this does. */
+  const draw = (end: At) =>
+    page.evaluate(
+      (points) => {
+        const frame = [...document.querySelectorAll("iframe")].find(
+          ({ style }) => style.visibility === "visible",
+        );
+        const { left, top } = frame?.getBoundingClientRect() ?? new DOMRect();
+        const [start, end] = points.map(([x, y]) =>
+          frame?.contentDocument?.caretRangeFromPoint(x - left, y - top),
+        );
+        if (!start || !end) return;
+        frame?.contentDocument
+          ?.getSelection()
+          ?.setBaseAndExtent(start.startContainer, start.startOffset, end.startContainer, end.startOffset);
+      },
+      [from, end],
+    );
+  await draw(to);
+  await reading.settled(50);
+  await draw([to[0], to[1] + 100]);
+  expect((await selected(reading))[1]).toBe(last);
+});
