@@ -566,6 +566,8 @@ export class Reader {
   }
 
   protected pageInChapter(view: PageView): Progress {
+    // The text may have changed its size since it was laid out.
+    if (!view.isScrolled) this.#pageCounts.count(view);
     return this.#pageCounts.progress(view, this.#texts.piecesOf(view.text));
   }
 

@@ -368,3 +368,56 @@ it("scrolls through strips of pictures whose book asks for it, at their full wid
   const [strip] = await boxes(reading, "img");
   expect((strip?.bottom ?? 0) - (strip?.top ?? 0)).toBeGreaterThan(2900);
 });
+
+it("shows all words of chapters whose style sheets put pictures into the text", async () => {
+  const item = (text: string) => `<ul>${text.replace(/<(\/?)p>/g, "<$1li>")}</ul>`;
+  const cases: [css: string, shape?: (text: string) => string][] = [
+    ["ul{list-style:url(p.png) inside}", item],
+    ["p::before{content:url(p.png)}"],
+    [":root{--sign:url('p.svg')}p::after{content:var(--sign)}"],
+    ["i{content:url(p.png)}", (text) => text.replaceAll("</p>", "<i></i></p>")],
+    ["", (text) => item(text).replaceAll("<li>", '<li style="list-style:url(p.png) inside">')],
+    ["", (text) => text.replaceAll("</p>", '<input type="image" src="p.svg"/></p>')],
+  ];
+  const chapters = cases.map(([css, shape], i) => {
+    const text = numberedText(5, `${"abcdef"[i]}`, 20);
+    return { name: `${i}.xhtml`, head: `<style>${css}</style>`, body: shape ? shape(text) : text };
+  });
+  const files = {
+    "p.png": makePng(150, 300),
+    "p.svg": '<svg xmlns="http://www.w3.org/2000/svg" width="150" height="300"/>',
+  };
+  const reading = await lab.openPage();
+  const url = lab.stage("ornaments.epub", makeEpub({ language: "eo", chapters, files }));
+  let { place } = await reading.open(url);
+  const words = (await reading.visibleText()).split(" ");
+  while (place.bookLocation.percentage !== "1") {
+    place = await reading.turn("next");
+    words.push(...(await reading.visibleText()).split(" "));
+  }
+  const all = cases.flatMap((_, i) => Array.from({ length: 100 }, (_, word) => `${"abcdef"[i]}${word}`));
+  expect(words.filter(Boolean)).toEqual(all);
+});
+
+it("counts the pages again when something makes the text longer later, and stays at the same word", async () => {
+  const reading = await lab.openPage();
+  const chapters = [{ name: "a.xhtml", body: numberedText(20) }];
+  await reading.open(lab.stage("late.epub", makeEpub({ language: "eo", chapters })));
+  await reading.turn("next");
+  await reading.turn("next");
+  const firstWord = async () => (await reading.visibleText()).split(" ")[0];
+  const before = await firstWord();
+  await reading.page.evaluate(() => {
+    for (const { contentDocument } of document.querySelectorAll("iframe"))
+      contentDocument?.body?.insertAdjacentHTML("afterbegin", '<div style="height:1700px"></div>');
+  });
+  await reading.settled();
+  const words = (await reading.visibleText()).split(" ");
+  expect(words).toContain(before);
+  for (let i = 0; i < 20 && !words.includes("w1199"); i++) {
+    await reading.turn("next");
+    words.push(...(await reading.visibleText()).split(" "));
+  }
+  const start = Number(words[0]?.slice(1));
+  expect(words).toEqual(Array.from({ length: 1200 - start }, (_, i) => `w${start + i}`));
+});

@@ -8,10 +8,14 @@ import { bookLayoutSheet } from "./bookLayouts";
 import { fitStart, fitToPage, keepShapes } from "./fitToPage";
 import { border, type Flow, type Geometry, overlap, pageStep } from "./geometry";
 import { sizeMark } from "./imageSize";
+import { hasOrnament, ornamentsIn } from "./ornaments";
 import { forgetOverflow } from "./overflow";
 import { Pull } from "./pull";
 import { againstFlow, baseSheet, engineSheet, fitAppSheet, scrollTail } from "./sheet";
 import type { Point } from "./zoom";
+
+/** Pictures that come later than this make room for themselves when they are there. */
+const longestWait = 10_000;
 
 export interface PieceContent {
   text: SectionText;
@@ -46,6 +50,10 @@ export class PageView {
   #units: UnitList | undefined;
   #sheetTexts: string[] = [];
   #pages: number | undefined;
+  /** The size of the text when its pages were counted. */
+  #countedSize = "";
+  /** The addresses of the ornaments in the book's style sheets and attributes. */
+  #ornaments = new Set<string>();
   /** The offset at which each page starts, cached. */
   readonly #starts = new Map<number, number>();
   #page = 0;
@@ -83,13 +91,16 @@ export class PageView {
     // Web pages keep their menus beside the window until somebody opens them.
     const isInSight = (index: number) => (this.#unitDistance(index, false) ?? -1e9) > -this.geometry.gap;
     if (this.units.units.some((_, index) => isInSight(index))) return false;
-    return !this.mayHave(/background[^;}]{0,80}url\(/, '[style*="url("]') || !this.#hasBackdrop;
+    const mayHavePicture =
+      this.#ornaments.size > 0 || this.mayHave(/background[^;}]{0,80}url\(/, '[style*="url("]');
+    return !mayHavePicture || !this.#hasSheetPicture;
   }
 
-  get #hasBackdrop(): boolean {
+  get #hasSheetPicture(): boolean {
     return [...this.document.querySelectorAll("body, body *")].some(
       (element) =>
-        element.getClientRects().length && getComputedStyle(element).backgroundImage.includes("url("),
+        element.getClientRects().length &&
+        (getComputedStyle(element).backgroundImage.includes("url(") || hasOrnament(element)),
     );
   }
 
@@ -161,7 +172,15 @@ export class PageView {
     this.#isDark = setting.isDark;
     this.#layout = setting.layout;
     this.setSheets(appSheet);
+    this.#ornaments = new Set(sheets.flatMap(ornamentsIn));
+    this.#findOrnaments(tree);
     this.document.body.append(this.document.adoptNode(tree));
+  }
+
+  #findOrnaments(tree: DocumentFragment): void {
+    for (const element of tree.querySelectorAll('[style*="url("]')) {
+      for (const address of ornamentsIn(element.getAttribute("style") ?? "")) this.#ornaments.add(address);
+    }
   }
 
   /**
@@ -172,6 +191,7 @@ export class PageView {
     if (!this.#content) return;
     const { body } = this.document;
     const own = this.piece;
+    this.#findOrnaments(tree);
     const { before, length } = { before: this.#scrolled, length: this.#bandLength };
     if (piece.start >= own.end) body.append(this.document.adoptNode(tree));
     else body.prepend(this.document.adoptNode(tree));
@@ -269,7 +289,26 @@ export class PageView {
   #remeasure(): void {
     this.#isWidthBound = false;
     this.#pages = undefined;
+    this.#countedSize = "";
     this.#starts.clear();
+  }
+
+  /** The number of columns, and how far the text goes in the last one. */
+  get #textSize(): string {
+    const columns = this.document.body.getClientRects();
+    const last = columns[columns.length - 1];
+    return `${columns.length} ${last?.width} ${last?.height}`;
+  }
+
+  /**
+   * Counts the pages again if the text has changed its size since then, as by a picture or a font that came late. The
+   * page that begins with the same word stays visible.
+   */
+  recount(): void {
+    if (!this.#countedSize || this.#countedSize === this.#textSize) return;
+    const start = this.#starts.get(this.#page);
+    this.#remeasure();
+    if (!this.isScrolled) this.turnTo(start === undefined ? this.#page : this.pageOf(start));
   }
 
   /** The displayed text nodes and pictures, with their offsets in the whole document's text. */
@@ -289,7 +328,8 @@ export class PageView {
       this.geometry.mode === "page"
         ? []
         : this.document.querySelectorAll<HTMLImageElement>(`img:not([${sizeMark}])`);
-    await Promise.all([...unsized].filter(({ complete }) => !complete).map(loaded));
+    const pictures = [...unsized, ...this.#loadOrnaments()].filter(({ complete }) => !complete);
+    if (pictures.length) await Promise.race([Promise.all(pictures.map(loaded)), pause(longestWait)]);
     // If a font lacks a glyph, the browser loads the next one.
     for (let loading = this.#loadingFonts(); loading.length; loading = this.#loadingFonts()) {
       await Promise.all(loading.map((font) => font.loaded.catch(() => undefined)));
@@ -299,6 +339,22 @@ export class PageView {
     this.#fitNotes();
     fitToPage(this);
     this.#remeasure();
+  }
+
+  /** Loads the pictures that are no `img` of their own into some, which tell when they are there. */
+  #loadOrnaments(): HTMLImageElement[] {
+    if (this.geometry.mode === "page") return [];
+    const buttons = this.document.querySelectorAll<HTMLInputElement>(
+      `input[type=image][src]:not([${sizeMark}])`,
+    );
+    const addresses = [...this.#ornaments, ...[...buttons].map(({ src }) => src)];
+    // The browser requests what the text really has when it is laid out.
+    if (addresses.length) this.document.body.getBoundingClientRect();
+    return addresses.map((address) => {
+      const picture = this.document.createElement("img");
+      picture.src = address;
+      return picture;
+    });
   }
 
   /** The fonts that the current layout has requested. */
@@ -332,6 +388,7 @@ export class PageView {
     this.#pages ??= this.isScrolled
       ? Math.max(1, Math.ceil(this.#bandLength / this.#screen - 0.02))
       : this.#countPages();
+    this.#countedSize ||= this.#textSize;
     return this.#pages;
   }
 
@@ -365,7 +422,22 @@ export class PageView {
     for (let i = this.units.units.length - 1; i >= 0 && page < end; i--) {
       page = Math.max(page, Math.min(end, this.#pageAt(this.#unitDistance(i, true) ?? 0)));
     }
+    if (this.#ornaments.size && page < end)
+      page = Math.max(page, Math.min(end, this.#pageAt(this.#lastOrnament())));
     return page + 1;
+  }
+
+  /** The distance of the last ornament after all text, or 0. */
+  #lastOrnament(): number {
+    const last = this.units.units.at(-1);
+    const distances = [...this.document.querySelectorAll("body,body *")].map((element) => {
+      const isAround = last && element.contains(last);
+      const isAfter = last && last.compareDocumentPosition(element) & Node.DOCUMENT_POSITION_FOLLOWING;
+      if (!isAround && !isAfter) return 0;
+      if (!hasOrnament(element, isAround ? ["::after"] : undefined)) return 0;
+      return this.#rectDistance([...element.getClientRects()].at(-1)) ?? 0;
+    });
+    return Math.max(...distances);
   }
 
   #lastShown(): number | null {
@@ -559,6 +631,7 @@ export class PageView {
 
   /** Turns one page forward or back. False if there is none. */
   step(direction: 1 | -1): boolean {
+    this.recount();
     if (direction > 0 ? this.isAtEnd : this.isAtStart) return false;
     if (this.isScrolled) this.#scrollTo(this.#scrolled + direction * (this.#screen - overlap));
     else this.turnTo(this.#page + direction);
@@ -603,6 +676,10 @@ function loaded(picture: HTMLImageElement): Promise<unknown> {
   return new Promise((resolve) => {
     for (const event of ["load", "error"]) picture.addEventListener(event, resolve, { once: true });
   });
+}
+
+function pause(time: number): Promise<void> {
+  return new Promise((resolve) => setTimeout(resolve, time));
 }
 
 const kept = /^(class|id|lang|xml:lang|dir|style|epub:type)$/;

@@ -47,6 +47,8 @@ export class Stage {
     const free = this.#views.find((view) => view !== this.current);
     if (free) return free;
     const view = new PageView(await takeFrame());
+    // Hidden pages have no observers: there the next turn counts again.
+    new ResizeObserver(() => view.recount()).observe(view.document.body);
     this.#views.push(view);
     this.#place(view);
     attach(view);
