@@ -67,6 +67,9 @@ async function webRoot(minify) {
     // The PDF worker takes the longest to load, so it starts before the app has sent the engine.
     "withdep.html": withScript(`pdfWorker=new Worker("workers/pdf.js");${pageScript}`),
     "upload/index.html": await readFile(join(here, "pages/upload.html")),
+    "picture.html": strToU8(
+      `<!doctype html><title>Veldo Reader</title><script>${await bundle(join(here, "pages/picture.ts"), minify)}</script>`,
+    ),
     "pdfview.html": await readFile(join(here, "pages/pdfview.html")),
     ...(await scriptsOf("parts", ["load"], minify, "window.pavrikPart")),
     ...(await scriptsOf("workers", ["serve", "start"], minify)),

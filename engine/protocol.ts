@@ -403,6 +403,16 @@ export type PdfViewMessage =
   | { event: "picture"; url: string }
   | { event: "error"; error: string; message: EngineErrorText };
 
+/** What `picture.html` gets, and answers. */
+export interface PictureRequest {
+  picture: ArrayBuffer;
+  mostPixels: number;
+}
+export interface PictureAnswer {
+  drawn?: ArrayBuffer;
+  problem?: string;
+}
+
 /** The texts in "error" messages, which the app translates. */
 export const engineErrorTexts = {
   damaged: "This book is damaged and can't be read",

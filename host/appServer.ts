@@ -1,13 +1,13 @@
 // Serves the app's page to this computer's browser, and what a phone's platform would give the app. Every request has
 // to come from that page: the right Host and Origin, and the secret that was made at this start.
 
-import { readFile } from "node:fs/promises";
+import { readFile, stat } from "node:fs/promises";
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
 import { join, resolve, sep } from "node:path";
 import { pipeline } from "node:stream/promises";
 import { WebSocketServer } from "ws";
-import { imageSize, isTooLargeToShow } from "../engine/view/imageSize";
 import type { Boot } from "../src/device/host/hostProtocol";
+import { isLightPicture, lightCover, lightPage } from "../src/kit/text/pictureHeader";
 import { isSecret, newSecret, packBoot, startScript } from "./entrance";
 import { failureOf } from "./files";
 import { forBrowsers, listen, portOf, TAKEN } from "./listen";
@@ -108,8 +108,9 @@ export class AppServer {
           response.setHeader("Cache-Control", "private, max-age=86400, immutable");
         const address = `file:///${url.pathname.slice("/files/".length)}`;
         const path = this.parts.paths.forRead(address);
-        if (address.startsWith("file:///documents/cover/") && (await fillsMemory(path)))
-          return answer(response, 422, "Too many pixels");
+        const mostPixels = pixelsFor(address, request.headers["sec-fetch-dest"]);
+        if (mostPixels && (await isHeavyPicture(path, mostPixels)))
+          return answer(response, 422, "Too much work for the app's window");
         return serveFile(request, response, path);
       }
       return this.serve(url, request, response);
@@ -194,10 +195,26 @@ export class AppServer {
   }
 }
 
-/** Covers come from drives and backups, too, and a few kilobytes can hold any number of pixels. */
-async function fillsMemory(picture: string): Promise<boolean> {
-  const size = imageSize(await readFile(picture).catch(() => new Uint8Array()));
-  return size !== null && isTooLargeToShow(size);
+/**
+ * What the window is about to decode by itself, and has come from a comic, a drive or a backup, is looked at first. A
+ * refused picture is drawn anew by `src/device/pictures/drawAnew.ts`, which gets it as any other file.
+ */
+function pixelsFor(address: string, use: string | string[] | undefined): number | undefined {
+  // Older browsers don't tell what they need a file for.
+  if (address.startsWith("file:///documents/cover/")) return use === "empty" ? undefined : lightCover;
+  return use === "image" && address.startsWith("file:///cache/temp/") ? lightPage : undefined;
+}
+
+/** No scan of a page needs as many bytes. */
+const mostBytes = 100_000_000;
+
+async function isHeavyPicture(path: string, mostPixels: number): Promise<boolean> {
+  const size = await stat(path).then(
+    (found) => (found.isFile() ? found.size : 0),
+    () => 0,
+  );
+  if (size === 0) return false;
+  return size > mostBytes || !isLightPicture(await readFile(path), mostPixels);
 }
 
 function reply(response: ServerResponse, value: unknown): void {

@@ -36,6 +36,7 @@ const steps = [
       "src/device/network/redirects.ts",
       "src/device/storage/changeStore.ts",
       "src/kit/config",
+      "src/kit/text",
       "package-lock.json",
     ],
     output: "build/host.js",

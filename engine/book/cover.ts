@@ -1,7 +1,8 @@
 // A book's cover for the library: a data URL in a format that every image view supports. It is made in a hidden page,
 // so nothing here may wait for layout or animation frames.
 
-import { imageSize, isTooLargeToShow } from "../view/imageSize";
+import { imageSize } from "../../src/kit/text/pictureHeader";
+import { isTooLargeToShow, type Size } from "../view/imageSize";
 import type { Book } from "./book";
 import { isOutside, resolvePath } from "./links";
 import { pictureType } from "./pictureType";
@@ -56,7 +57,7 @@ export async function pictureUrl(picture: Blob): Promise<string> {
   return typed.type === "image/svg+xml" ? drawSvg(await typed.text()) : readAsUrl(typed);
 }
 
-async function withType(picture: Blob): Promise<Blob> {
+export async function withType(picture: Blob): Promise<Blob> {
   const bytes = new Uint8Array(await picture.arrayBuffer());
   return new Blob([bytes], { type: pictureType(bytes) });
 }
@@ -69,8 +70,13 @@ async function toDataUrl(picture: Blob): Promise<string> {
   if (isTooLargeToShow(pixels)) throw new Error(`A cover of ${pixels.width} × ${pixels.height} pixels`);
   const isSmall = size < largeFile && Math.max(pixels.width, pixels.height) <= 2 * longestEdge;
   if (plainTypes.includes(type) && isSmall) return readAsUrl(typed);
-  const image = await createImageBitmap(typed);
-  const scale = Math.min(1, longestEdge / Math.max(image.width, image.height));
+  return drawSmaller(typed, ({ width, height }) => longestEdge / Math.max(width, height));
+}
+
+/** As a JPEG. Nothing is enlarged. */
+export async function drawSmaller(picture: Blob, scaleOf: (size: Size) => number): Promise<string> {
+  const image = await createImageBitmap(picture);
+  const scale = Math.min(1, scaleOf(image));
   return draw(image, image.width * scale, image.height * scale, "image/jpeg");
 }
 
@@ -92,11 +98,13 @@ function draw(image: CanvasImageSource, width: number, height: number, type: str
   // SVGs are made for white paper, but the library's background may be dark.
   context.fillStyle = "white";
   context.fillRect(0, 0, canvas.width, canvas.height);
+  // The usual quality leaves out lines when a scan becomes much smaller.
+  context.imageSmoothingQuality = "high";
   context.drawImage(image, 0, 0, canvas.width, canvas.height);
   return canvas.toDataURL(type, 0.85);
 }
 
-async function drawSvg(text: string): Promise<string> {
+export async function drawSvg(text: string, edge = 1200): Promise<string> {
   const doc = new DOMParser().parseFromString(text, "image/svg+xml");
   const root = doc.documentElement;
   const sources = [...doc.querySelectorAll("image")].map(pictureSource);
@@ -106,7 +114,7 @@ async function drawSvg(text: string): Promise<string> {
   const [, , boxWidth = 0, boxHeight = 0] = (root.getAttribute("viewBox") ?? "").split(/[\s,]+/).map(Number);
   const width = boxWidth || Number.parseFloat(root.getAttribute("width") ?? "") || 600;
   const height = boxHeight || Number.parseFloat(root.getAttribute("height") ?? "") || 800;
-  const scale = 1200 / Math.max(width, height);
+  const scale = edge / Math.max(width, height);
   // An SVG without a `viewBox` does not scale.
   if (!boxWidth) root.setAttribute("viewBox", `0 0 ${width} ${height}`);
   root.setAttribute("width", String(width * scale));

@@ -3,7 +3,7 @@
 
 import { inflateSync } from "fflate";
 import { decode, decodeImage, type IFD, toRGBA8 } from "utif2";
-import { imageSize } from "../view/imageSize";
+import { imageSize } from "../../src/kit/text/pictureHeader";
 import { allocate, claim } from "./memory";
 
 /** Bytes for each value, by its type: numbers, and bytes without a meaning. Nothing else tells of pixels. */

@@ -1,13 +1,14 @@
 // Loads a chapter's pictures, style sheets and fonts and gives them local URLs that the content
 // frame may use. Each file is read once.
 
+import { imageSize } from "../../src/kit/text/pictureHeader";
 import type { Book } from "../book/book";
 import { decodeMarkup } from "../book/encoding";
 import { isOutside, resolvePath } from "../book/links";
 import { pictureType } from "../book/pictureType";
 import { cachePromise } from "../cachePromise";
 import { type FileInSheet, parseSheet, type Sheet } from "./bookCss";
-import { imageSize, type Size, sizeMark } from "./imageSize";
+import { type Size, sizeMark } from "./imageSize";
 
 interface Picture {
   url: string;

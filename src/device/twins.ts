@@ -23,6 +23,7 @@ export type Twins = [
   Held<typeof import("./pages/pdfView"), typeof import("./pages/pdfView.native")>,
   Held<typeof import("./pages/stillPicture"), typeof import("./pages/stillPicture.native")>,
   Held<typeof import("./pages/webView"), typeof import("./pages/webView.native")>,
+  Held<typeof import("./pictures/drawAnew"), typeof import("./pictures/drawAnew.native")>,
   Held<typeof import("./pictures/imageColors"), typeof import("./pictures/imageColors.native")>,
   Held<typeof import("./pictures/picture"), typeof import("./pictures/picture.native")>,
   Held<typeof import("./pictures/thumbnails"), typeof import("./pictures/thumbnails.native")>,

@@ -1,10 +1,13 @@
 // Which covers and book files are on the device. Held in memory, as lists ask for every row.
 
 import { create } from "zustand";
+import { UnreadablePicture } from "@/device/pictures/drawAnew";
 import { makeThumbnail } from "@/device/pictures/thumbnails";
 import { cacheDirectory, type FolderEntry, files } from "@/device/storage/files";
 import type { Book } from "@/kit/records/records";
+import { isLightPicture, lightCover } from "@/kit/text/pictureHeader";
 import { createQueue } from "@/kit/util/serialQueue";
+import { makeLightCopy } from "@/services/display/lightPicture";
 import { bookFileName, bookFolder, coverFolder } from "@/services/library/libraryFolders";
 import { useManagerStore } from "./managerStore";
 
@@ -13,6 +16,8 @@ interface LibraryFiles {
   covers: ReadonlyMap<string, FolderEntry>;
   /** The file names of the existing thumbnails of large covers. */
   thumbnails: ReadonlySet<string>;
+  /** The thumbnails of covers that the window cannot show by itself. */
+  replaced: ReadonlySet<string>;
   /** The file names in the folder `book/`; null until it has been read. */
   bookNames: ReadonlySet<string> | null;
 }
@@ -20,6 +25,7 @@ interface LibraryFiles {
 const useLibraryFiles = create<LibraryFiles>()(() => ({
   covers: new Map(),
   thumbnails: new Set(),
+  replaced: new Set(),
   bookNames: null,
 }));
 
@@ -27,6 +33,7 @@ const thumbnailFolder = files.join(cacheDirectory, "covers");
 /** Three times the height of covers in lists, for screens with a high pixel density. */
 const THUMBNAIL_HEIGHT = 390;
 const LARGE_COVER = 60_000;
+const IMMENSE_COVER = 50_000_000;
 
 let reading: Promise<void> | null = null;
 let isOutdated = false;
@@ -64,30 +71,66 @@ function read<Entry>(from: (folder: string) => Promise<Entry[]>, folder: string)
   });
 }
 
-const asked = new Set<string>();
+const made = new Map<string, Promise<void>>();
 const inTurn = createQueue();
 
 /** Creates a thumbnail for a cover, if it needs one. It is used after the next call of `fetchLibraryFiles`. */
 export function ensureThumbnail(key: string): void {
-  const { covers, thumbnails } = useLibraryFiles.getState();
+  const cover = useLibraryFiles.getState().covers.get(key);
+  if (cover && cover.size > LARGE_COVER) void makeThumbnailOnce(key, cover);
+}
+
+/**
+ * Puts the thumbnail in the place of a cover that the window cannot show, or not without standing still. Until it is
+ * ready the book has a generated cover, and for good if nobody can draw its own.
+ */
+export async function replaceCover(key: string): Promise<void> {
+  const { covers, replaced } = useLibraryFiles.getState();
   const cover = covers.get(key);
   const name = cover && thumbnailName(key, cover);
-  if (!name || cover.size <= LARGE_COVER || thumbnails.has(name) || asked.has(name)) return;
-  asked.add(name);
-  const address = files.pageAddress(files.join(coverFolder, cover.name));
+  if (!name || replaced.has(name)) return;
+  useLibraryFiles.setState({ replaced: new Set([...replaced, name]) });
+  await makeThumbnailOnce(key, cover);
+  await fetchLibraryFiles();
+}
+
+function makeThumbnailOnce(key: string, cover: FolderEntry): Promise<void> {
+  const name = thumbnailName(key, cover);
+  const { thumbnails } = useLibraryFiles.getState();
+  if (thumbnails.has(name) || thumbnails.has(markOfFailure(name))) return Promise.resolve();
+  const making = made.get(name) ?? createThumbnail(cover, name);
+  made.set(name, making);
+  return making;
+}
+
+async function createThumbnail({ name: file, size }: FolderEntry, name: string): Promise<void> {
+  const cover = files.join(coverFolder, file);
   const thumbnail = files.join(thumbnailFolder, name);
-  // One at a time, to keep the app responsive. A picture that cannot be decoded gets no thumbnail.
-  inTurn(() => makeThumbnail(address, thumbnail, THUMBNAIL_HEIGHT)).catch(() => {});
+  try {
+    // One at a time, to keep the app responsive.
+    const isLight = await inTurn(async () => {
+      if (size > IMMENSE_COVER || !isLightPicture(await files.readBytes(cover), lightCover)) return false;
+      await makeThumbnail(files.pageAddress(cover), thumbnail, THUMBNAIL_HEIGHT);
+      return true;
+    });
+    if (!isLight) await makeLightCopy(cover, thumbnail, THUMBNAIL_HEIGHT ** 2);
+  } catch (error) {
+    console.warn("A cover gets no thumbnail", error);
+    // Otherwise each start would try again.
+    if (error instanceof UnreadablePicture)
+      await files.write(files.join(thumbnailFolder, markOfFailure(name)), "").catch(console.error);
+  }
 }
 
 /** The URL of a book's cover, or undefined. */
 export function useCover(key: string): string | undefined {
-  return useLibraryFiles(({ covers, thumbnails }) => {
+  return useLibraryFiles(({ covers, thumbnails, replaced }) => {
     const cover = covers.get(key);
     if (!cover) return undefined;
     const thumbnail = thumbnailName(key, cover);
-    return thumbnails.has(thumbnail)
-      ? addressOf(thumbnailFolder, thumbnail, cover.modified)
+    if (thumbnails.has(thumbnail)) return addressOf(thumbnailFolder, thumbnail, cover.modified);
+    return replaced.has(thumbnail) || thumbnails.has(markOfFailure(thumbnail))
+      ? undefined
       : addressOf(coverFolder, cover.name, cover.modified);
   });
 }
@@ -98,6 +141,9 @@ export function useCoversKnown(): boolean {
 }
 
 const thumbnailName = (key: string, { modified }: FolderEntry) => `${key}-${modified}.jpg`;
+
+/** The name of a file that only says that there is no such thumbnail. */
+const markOfFailure = (thumbnail: string) => thumbnail.replace(/jpg$/, "none");
 
 /** The URL contains the file's date, so that a changed cover is not taken from the image cache. */
 function addressOf(folder: string, name: string, modified: number): string {

@@ -2,9 +2,9 @@
 
 import { comicFields, comicInfoOf } from "../../../src/kit/text/comicInfo";
 import { comicPagesOf } from "../../../src/kit/text/comicPages";
+import { imageSize } from "../../../src/kit/text/pictureHeader";
 import { BookError } from "../../host";
 import { engineErrorTexts } from "../../protocol";
-import { imageSize } from "../../view/imageSize";
 import { isStrip } from "../../view/pageSize";
 import {
   type Book,

@@ -1,7 +1,8 @@
 // The size of a picture in units of 1/96 inch, in which pages specify sections of it.
 // This requires the picture's resolution.
 
-import { imageSize, type Size } from "../../view/imageSize";
+import { imageSize } from "../../../src/kit/text/pictureHeader";
+import type { Size } from "../../view/imageSize";
 
 export function sizeOnPaper(bytes: Uint8Array): Size | null {
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.length);

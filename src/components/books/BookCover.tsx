@@ -6,7 +6,7 @@ import { useEffect } from "react";
 import { StyleSheet, View } from "react-native";
 import { Picture } from "@/device/pictures/picture";
 import type { Book } from "@/kit/records/records";
-import { ensureThumbnail, useCover, useIsLocal } from "@/stores/libraryFiles";
+import { ensureThumbnail, replaceCover, useCover, useIsLocal } from "@/stores/libraryFiles";
 import { useManagerStore } from "@/stores/managerStore";
 import { Text } from "../base/Text";
 import { COVER_HEIGHT, COVER_WIDTH, EmptyCover } from "./EmptyCover";
@@ -47,7 +47,15 @@ function CoverPicture({ book, isSmall }: { book: Book; isSmall?: boolean }) {
   }, [book.key, cover]);
   if (cover) {
     const size = isSmall ? { width: 55, height: 75 } : { width: COVER_WIDTH, height: COVER_HEIGHT };
-    return <Picture source={cover} radius={4} border={String(colors.border)} {...size} />;
+    return (
+      <Picture
+        source={cover}
+        radius={4}
+        border={String(colors.border)}
+        onError={() => replaceCover(book.key)}
+        {...size}
+      />
+    );
   }
   if (!isSmall) return <EmptyCover book={book} />;
   return (

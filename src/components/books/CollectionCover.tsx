@@ -4,7 +4,7 @@ import { useTheme } from "expo-router/react-navigation";
 import { StyleSheet, View } from "react-native";
 import { Picture } from "@/device/pictures/picture";
 import { BookUtil } from "@/services/library/bookUtil";
-import { useCover } from "@/stores/libraryFiles";
+import { replaceCover, useCover } from "@/stores/libraryFiles";
 import { useManagerStore } from "@/stores/managerStore";
 import { useAsyncValue } from "../base/useAsyncValue";
 import { COVER_HEIGHT, COVER_WIDTH, EmptyCover } from "./EmptyCover";
@@ -54,7 +54,8 @@ interface MemberCoverProps {
 
 function MemberCover({ bookKey, book, width, height }: MemberCoverProps) {
   const cover = useCover(bookKey);
-  if (cover) return <Picture source={cover} width={width} height={height} />;
+  if (cover)
+    return <Picture source={cover} width={width} height={height} onError={() => replaceCover(bookKey)} />;
   return <EmptyCover book={book} scale={Math.min(width / COVER_WIDTH, height / COVER_HEIGHT)} />;
 }
 

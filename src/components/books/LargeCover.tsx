@@ -4,7 +4,7 @@ import { useTheme } from "expo-router/react-navigation";
 import { StyleSheet, View } from "react-native";
 import { Picture } from "@/device/pictures/picture";
 import type { Book } from "@/kit/records/records";
-import { useCover } from "@/stores/libraryFiles";
+import { replaceCover, useCover } from "@/stores/libraryFiles";
 import { COVER_HEIGHT, COVER_WIDTH, EmptyCover } from "./EmptyCover";
 
 interface LargeCoverProps {
@@ -20,7 +20,16 @@ export function LargeCover({ book, width, height, source }: LargeCoverProps) {
   const own = useCover(book.key);
   const cover = source || own;
   if (cover)
-    return <Picture source={cover} width={width} height={height} radius={4} border={String(colors.border)} />;
+    return (
+      <Picture
+        source={cover}
+        width={width}
+        height={height}
+        radius={4}
+        border={String(colors.border)}
+        onError={source ? undefined : () => replaceCover(book.key)}
+      />
+    );
   return (
     <View style={[styles.box, { width, height }]}>
       <EmptyCover book={book} scale={Math.min(width / COVER_WIDTH, height / COVER_HEIGHT)} />

@@ -8,6 +8,7 @@ import { bookPath } from "@/services/library/libraryFolders";
 import { DatabaseService } from "@/services/records/databaseService";
 import { setToastDisplay } from "@/services/toast";
 import { useManagerStore } from "@/stores/managerStore";
+import { makePng } from "../../../engine/test/makePng";
 import { connectTestDrive } from "../../../test/testDrive";
 import { testBook } from "../../../test/testRecords";
 import { deleteBookForGood, removeFromCurrentShelf, toggleFavorite } from "./bookActions";
@@ -97,16 +98,18 @@ test("a permanent deletion reports whether the drive's files are deleted, and do
   expect([lastToast, drive.content.size]).toEqual(["success: Clear successfully", 0]);
 });
 
+const picture = new Uint8Array(makePng(3, 4));
+
 test.each([
   ["https://covers.example/a/cover.webp?size=large", 200, "1.webp"],
   ["https://covers.example/v1.2/cover", 200, "1.jpg"],
-  ["data:image/png;base64,AAAA", 0, "1.png"],
+  [`data:image/png;base64,${Buffer.from(picture).toString("base64")}`, 0, "1.png"],
   ["https://covers.example/cover.png", 404, ""],
   ["data:image/png;base64,", 0, ""],
 ])("saves the cover %s from the metadata search; the server replies %i", async (cover, status, name) => {
   await CoverUtil.deleteCover("1");
   vi.spyOn(files, "download").mockImplementation(async (url, to) => {
-    if (status === 200) await files.write(to, "x");
+    if (status === 200) await files.write(to, picture);
     return { url, status, statusText: "", headers: {} };
   });
   const form = applyMetadata(bookFormOf(book), { name: " Ebb ", author: "", language: null, cover });
@@ -123,7 +126,7 @@ test("a cover that arrives late does not affect a book that was opened meanwhile
   const other = { ...book, key: "2" };
   vi.spyOn(files, "download").mockImplementation(async (url, to) => {
     useManagerStore.setState({ currentBook: other, currentSheet: "" });
-    await files.write(to, "x");
+    await files.write(to, picture);
     return { url, status: 200, statusText: "", headers: {} };
   });
   useManagerStore.setState({ currentBook: book });

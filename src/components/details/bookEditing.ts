@@ -11,6 +11,7 @@ import { i18n } from "@/locales/i18n";
 import { AppConfig } from "@/services/appConfig";
 import { CoverUtil } from "@/services/library/coverUtil";
 import { currentJoins } from "@/services/library/currentJoins";
+import { withSmallCover } from "@/services/library/smallCover";
 import { DatabaseService } from "@/services/records/databaseService";
 import { toast } from "@/services/toast";
 import { useManagerStore } from "@/stores/managerStore";
@@ -26,7 +27,7 @@ export async function changeCover(id: string, save: (picture: string) => Promise
   toast.loading(i18n.t("Modifying..."), { id });
   const folder = files.join(cacheDirectory, "temp", createKey());
   try {
-    await save(await picked.copyInto(folder));
+    await withSmallCover(await picked.copyInto(folder), save);
     toast.success(i18n.t("Cover updated"), { id });
     return true;
   } catch (error) {
@@ -99,13 +100,17 @@ async function bookInPlaceOf(book: Book): Promise<Book> {
 }
 
 async function savePendingCover(key: string, address: string): Promise<void> {
-  if (address.startsWith("data:")) {
-    if (!(await CoverUtil.saveCover(key, address))) throw new Error("No picture in this address");
-    return;
-  }
+  const file = address.startsWith("data:")
+    ? await CoverUtil.getImageUriFromBase64(address)
+    : await downloadCover(address);
+  if (!file) throw new Error("No picture in this address");
+  await withSmallCover(file, (cover) => CoverUtil.saveCoverUri(key, cover)).finally(() => files.remove(file));
+}
+
+async function downloadCover(address: string): Promise<string> {
   const extension = /\/\/.*\/[^/]*\.([a-z\d]+)$/i.exec(address.replace(/[?#].*/, ""))?.[1] ?? "jpg";
   const file = files.join(cacheDirectory, "temp", `meta-cover-${Date.now()}.${extension}`);
   const { status } = await files.download(address, file);
   if (status !== 200) throw new Error(`The server answered ${status}`);
-  await CoverUtil.saveCoverUri(key, file).finally(() => files.remove(file));
+  return file;
 }

@@ -7,7 +7,7 @@ import type { PictureProps, WholePictureProps } from "./picture";
 const drawing = "data:image/svg+xml,";
 
 /** It fills its box, and what does not fit is cut off. People hear nothing of it: what is beside it says the same. */
-export function Picture({ source, width, height, radius = 0, border }: PictureProps) {
+export function Picture({ source, width, height, radius = 0, border, onError }: PictureProps) {
   const line = border ? { borderWidth: 1, borderColor: border } : undefined;
   const box = [{ width, height, borderRadius: radius }, line];
   // The system's own image view knows no SVG.
@@ -20,7 +20,13 @@ export function Picture({ source, width, height, radius = 0, border }: PicturePr
     );
   }
   return (
-    <Image source={{ uri: source }} accessible={false} resizeMode="cover" style={[box, styles.picture]} />
+    <Image
+      source={{ uri: source }}
+      accessible={false}
+      resizeMode="cover"
+      style={[box, styles.picture]}
+      onError={onError}
+    />
   );
 }
 

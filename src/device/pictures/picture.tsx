@@ -12,10 +12,12 @@ export interface PictureProps {
   radius?: number;
   /** The colour of a line around it, which is a part of its size. */
   border?: string;
+  /** It cannot be shown, or not without holding up the window. */
+  onError?: () => void;
 }
 
 /** It fills its box, and what does not fit is cut off. People hear nothing of it: what is beside it says the same. */
-export function Picture({ source, width, height, radius = 0, border }: PictureProps) {
+export function Picture({ source, width, height, radius = 0, border, onError }: PictureProps) {
   const image = useRef<HTMLImageElement>(null);
   // Covers are made for paper, and some are see-through. Paper without its picture would glare in the dark.
   useLayoutEffect(() => {
@@ -41,7 +43,9 @@ export function Picture({ source, width, height, radius = 0, border }: PicturePr
     borderRadius: radius,
     border: border && `1px solid ${border}`,
   };
-  return <img ref={image} src={source} alt="" decoding="async" draggable={false} style={style} />;
+  return (
+    <img ref={image} src={source} alt="" decoding="async" draggable={false} style={style} onError={onError} />
+  );
 }
 
 export interface WholePictureProps {

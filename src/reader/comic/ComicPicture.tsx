@@ -2,7 +2,6 @@
 
 import { engineErrorTexts } from "@engine/protocol";
 import { useTheme } from "expo-router/react-navigation";
-import { useState } from "react";
 import { ActivityIndicator, StyleSheet, View } from "react-native";
 import { useStore } from "zustand";
 import { Text } from "@/components/base/Text";
@@ -21,11 +20,10 @@ export function ComicPicture({ file, index, onAspect }: ComicPictureProps) {
   const t = useT();
   const { colors } = useTheme();
   const state = useStore(file.states, (states) => states[index]);
-  const [unreadable, setUnreadable] = useState(0);
   const page = file.pages[index];
-  if (!state || !page)
+  if (!state || !page || state.isBeingDrawn)
     return <ActivityIndicator aria-label={t("Loading")} color={colors.text} style={styles.middle} />;
-  if (state.hasFailed || unreadable === state.version) {
+  if (state.hasFailed) {
     return (
       <View style={styles.middle}>
         <Text style={styles.reason}>
@@ -40,7 +38,7 @@ export function ComicPicture({ file, index, onAspect }: ComicPictureProps) {
       source={files.pageAddress(page.path)}
       label={`${index + 1} / ${file.pages.length}`}
       onLoad={({ width, height }) => onAspect(width / height)}
-      onError={() => setUnreadable(state.version)}
+      onError={() => void file.drawAnew(index)}
     />
   );
 }

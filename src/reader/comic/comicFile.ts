@@ -7,7 +7,9 @@ import { archives } from "@/device/storage/archives";
 import { cacheDirectory, files } from "@/device/storage/files";
 import type { Book } from "@/kit/records/records";
 import { comicPagesOf } from "@/kit/text/comicPages";
+import { lightPage } from "@/kit/text/pictureHeader";
 import { createQueue } from "@/kit/util/serialQueue";
+import { makeLightCopy } from "@/services/display/lightPicture";
 import { bookPath } from "@/services/library/libraryFolders";
 import { jpegOfTiff } from "@/services/localServer/jpegOfTiff";
 import { pageChapter } from "../paged/pagePlace";
@@ -19,8 +21,8 @@ export interface ComicPage {
   path: string;
 }
 
-/** Of a page: `version` counts how often it was taken out. */
-export type PageState = { version: number; hasFailed: boolean };
+/** Of a page: `version` counts how often it was taken out or drawn anew. */
+export type PageState = { version: number; hasFailed: boolean; isBeingDrawn?: boolean };
 
 const RADIUS = 3;
 
@@ -33,6 +35,7 @@ export class ComicFile {
   pages: readonly ComicPage[] = [];
   readonly #folder: string;
   readonly #extracted = new Set<number>();
+  readonly #drawn = new Set<number>();
 
   constructor(private readonly book: Book) {
     this.#folder = files.join(cacheDirectory, "temp", book.key);
@@ -67,6 +70,7 @@ export class ComicFile {
         const hasFailed = !isWritten;
         if (hasFailed) this.#extracted.delete(at);
         else this.#extracted.add(at);
+        this.#drawn.delete(at);
         const version = (this.states.getState()[at]?.version ?? 0) + (hasFailed ? 0 : 1);
         this.states.setState({ [at]: { version, hasFailed } });
       }
@@ -75,6 +79,28 @@ export class ComicFile {
 
   async #isThere(index: number, path: string): Promise<boolean> {
     return this.#extracted.has(index) && Boolean((await files.info(path).catch(() => null))?.exists);
+  }
+
+  /** Replaces a page that the window cannot show, or not without standing still, by a drawing of it. */
+  async drawAnew(index: number): Promise<void> {
+    const page = this.pages[index];
+    const { version = 0 } = this.states.getState()[index] ?? {};
+    if (!page) return;
+    const isSecond = this.#drawn.has(index);
+    this.#drawn.add(index);
+    this.states.setState({ [index]: { version, hasFailed: isSecond, isBeingDrawn: !isSecond } });
+    if (isSecond) return;
+    const drawing = `${page.path}.jpg`;
+    try {
+      await makeLightCopy(page.path, drawing, lightPage);
+      page.path = drawing;
+      this.states.setState({ [index]: { version: version + 1, hasFailed: false } });
+    } catch (error) {
+      console.warn("A page of the comic cannot be shown", error);
+      this.states.setState({ [index]: { version, hasFailed: true } });
+    }
+    // The comic may have been closed meanwhile, and its folder removed.
+    if (!open.has(this)) await this.close();
   }
 
   close(): Promise<void> {

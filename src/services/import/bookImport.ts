@@ -23,6 +23,7 @@ import { jpegOfTiff } from "@/services/localServer/jpegOfTiff";
 import { BookUtil } from "../library/bookUtil";
 import { CoverUtil } from "../library/coverUtil";
 import { rescueBook } from "../library/rescueBook";
+import { smallCoverUrl } from "../library/smallCover";
 import { DatabaseService } from "../records/databaseService";
 
 export interface ImportedFile {
@@ -89,7 +90,12 @@ export function needsEngine({ extension, size }: ImportedFile): boolean {
 }
 
 /** Creates the cover of a book that is not opened in the engine: a PDF's first page or a comic's first image. */
-export async function readFirstPage({ extension, path }: ImportedFile): Promise<FoundFields> {
+export async function readFirstPage(file: ImportedFile): Promise<FoundFields> {
+  const found = await findFirstPage(file);
+  return typeof found.cover === "string" ? { ...found, cover: await smallCoverUrl(found.cover) } : found;
+}
+
+async function findFirstPage({ extension, path }: ImportedFile): Promise<FoundFields> {
   const isComic = extension.toLowerCase() === "cbz";
   const picture = isComic ? await firstPicture(path) : await firstPdfPage(path);
   const told = isComic ? await comicInfo(path) : {};

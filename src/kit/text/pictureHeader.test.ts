@@ -1,0 +1,63 @@
+import { expect, it } from "vitest";
+import { makePng } from "../../../engine/test/makePng";
+import { imageSize, isLightPicture } from "./pictureHeader";
+
+const dot = Buffer.from("R0lGODlhAQABAIAAAAAAAP///ywAAAAAAQABAAACAUwAOw==", "base64");
+const frame = dot.subarray(dot.indexOf(0x2c), -1);
+
+/** Its header says one dot. */
+function gifWithFrame(width: number, height: number): Uint8Array {
+  const picture = Buffer.from(dot);
+  picture.writeUInt16LE(width, dot.length - frame.length + 4);
+  picture.writeUInt16LE(height, dot.length - frame.length + 6);
+  return picture;
+}
+
+const sizeOfJpeg = (width: number, height: number) => [
+  0xff,
+  0xc0,
+  0,
+  8,
+  8,
+  height >> 8,
+  height & 255,
+  width >> 8,
+  width & 255,
+  0,
+];
+const scan = [0xff, 0xda, 0, 2, 1];
+const jpeg = (...parts: number[][]) => Uint8Array.from([0xff, 0xd8, ...parts.flat(), 0xff, 0xd9]);
+
+function bmp(width: number, height: number): Uint8Array {
+  const picture = Buffer.alloc(149);
+  picture.write("BM");
+  picture.writeUInt32LE(40, 14);
+  picture.writeInt32LE(width, 18);
+  picture.writeInt32LE(height, 22);
+  return picture;
+}
+
+it.each([
+  ["a PNG", makePng(30, 40), true],
+  ["a PNG with too many pixels", makePng(1001, 1000), false],
+  ["a GIF", dot, true],
+  ["an animation", Buffer.concat([dot.subarray(0, -1), frame, frame]), true],
+  ["an endless animation", Buffer.concat([dot.subarray(0, -1), ...Array(1000).fill(frame)]), false],
+  ["a GIF whose frame is larger than its header says", gifWithFrame(5000, 5000), false],
+  ["a JPEG", jpeg(sizeOfJpeg(300, 400), scan), true],
+  ["a JPEG with a thousand passes", jpeg(sizeOfJpeg(300, 400), ...Array(1000).fill(scan)), false],
+  [
+    "a JPEG that hides its size from whoever skips a length that is none",
+    jpeg([0xff, 0x01], [0xff, 0xc0, ...Array(0xffbe).fill(0)], sizeOfJpeg(300, 400), scan),
+    false,
+  ],
+  ["a BMP, which is decoded by the page itself", bmp(30, 40), false],
+  ["a drawing", new TextEncoder().encode('<svg xmlns="http://www.w3.org/2000/svg"/>'), false],
+  ["nothing", new Uint8Array(), false],
+])("knows whether %s can be shown without holding up the window", (_name, picture, isLight) => {
+  expect(isLightPicture(picture, 1_000_000)).toBe(isLight);
+});
+
+it("reads the size of a BMP whose rows begin at the top", () => {
+  expect(imageSize(bmp(300, -400))).toEqual({ width: 300, height: 400 });
+});
