@@ -12,6 +12,7 @@ export { restoreFrom } from "@/services/backup/restoreFromLocal";
 export { BookUtil } from "@/services/library/bookUtil";
 export { CoverUtil } from "@/services/library/coverUtil";
 export { finishJoins, joinCopies } from "@/services/library/joinBooks";
+export { findKeptKeys, joinKept } from "@/services/library/keptBooks";
 export { getDuplicateBooks, getInvalidBooks } from "@/services/library/leftovers";
 export { deleteBooks } from "@/services/library/manyBooks";
 export { findRescue, rescueBook } from "@/services/library/rescueBook";

@@ -2,11 +2,15 @@ import { strToU8, zipSync } from "fflate";
 import { beforeAll, expect, it } from "vitest";
 import { cacheDirectory, documentDirectory, files } from "@/device/storage/files";
 import { ConfigService } from "@/kit/settings/configService";
+import { bookOf, saveImportedBook } from "@/services/import/bookImport";
 import { BookUtil } from "@/services/library/bookUtil";
+import { deleteBooks } from "@/services/library/manyBooks";
 import { startWebsiteServer } from "@/services/localServer/websiteServer";
 import { DatabaseService } from "@/services/records/databaseService";
 import { setToastDisplay } from "@/services/toast";
 import { type AddBookConfig, useManagerStore } from "@/stores/managerStore";
+import { makePng } from "../../../engine/test/makePng";
+import { testNote } from "../../../test/testRecords";
 import { ImportPage } from "./importPage";
 import { ImportRun } from "./importRun";
 
@@ -47,7 +51,7 @@ const folderSize = async (folder: string) => (await files.info(folder, { total: 
 beforeAll(() => startWebsiteServer(useManagerStore.getState()));
 
 it("imports a file that was given twice only once", async () => {
-  const comic = new Uint8Array(zipSync({ "1.png": strToU8("a picture") }));
+  const comic = new Uint8Array(zipSync({ "1.png": makePng(6, 8) }));
   const requests = await Promise.all(
     ["comic.cbz", "comic (1).cbz"].map((bookName) => requestFor(bookName, comic)),
   );
@@ -61,7 +65,7 @@ it("names a comic as its description does", async () => {
   const comic = zipSync({
     "a/ComicInfo.xml": strToU8("<ComicInfo><Title>One part</Title></ComicInfo>"),
     "ComicInfo.xml": strToU8(info),
-    "a/1.png": strToU8("a picture of moles"),
+    "a/1.png": makePng(8, 6),
   });
   await runImport([await requestFor("scan_0815.cbz", new Uint8Array(comic))]);
   const newest = (await BookUtil.getBookList()).find(({ path }) => path.includes("scan_0815"));
@@ -100,6 +104,27 @@ it("restores books from the trash when their files are imported again, and shows
   expect(ConfigService.getAllListConfig("deletedBooks")).toEqual([]);
   expect(ConfigService.getAllListConfig("recentBooks").slice(0, 2).sort()).toEqual(keys.sort());
   expect((await BookUtil.getBookList()).filter(({ format }) => format === "TXT")).toHaveLength(2);
+});
+
+it("gives a deleted book its notes back, and keeps its file if the import is cancelled", async () => {
+  const request = await requestFor("tide.txt", "The tide is high.");
+  await runImport([request]);
+  const keyOf = async () => (await BookUtil.getBookByMd5(request.md5))?.key ?? "";
+  const key = await keyOf();
+  await DatabaseService.saveRecord(testNote({ bookKey: key }), "notes");
+  await deleteBooks([key], () => {});
+  expect(await keyOf()).toBe("");
+
+  const file = await requestFor("tide again.txt", "The tide is high.");
+  const isWanted = () => false;
+  expect(await saveImportedBook(bookOf(file, {}, key), file.path, "", isWanted)).toBe(false);
+  expect(await BookUtil.getLocalBookList()).toContain(`${key}.txt`);
+
+  const before = await BookUtil.getLocalBookList();
+  await runImport([file]);
+  expect(await keyOf()).toBe(key);
+  expect(await DatabaseService.getRecordsByBookKey(key, "notes")).toHaveLength(1);
+  expect(await BookUtil.getLocalBookList()).toEqual(before);
 });
 
 it("does not copy a large book for the engine", async () => {

@@ -22,12 +22,14 @@ import {
 } from "@/services/import/bookImport";
 import { removeTemporaryCopies } from "@/services/import/temporaryCopies";
 import { BookUtil } from "@/services/library/bookUtil";
+import { findKeptKeys, joinKept, type KeptKeys } from "@/services/library/keptBooks";
 import { hasDataSource } from "@/services/library/libraryFolders";
 import { stageFile } from "@/services/localServer/stageFile";
 import { toast } from "@/services/toast";
 import { useBookStore } from "@/stores/bookStore";
 import { fetchLibraryFiles } from "@/stores/libraryFiles";
 import { type AddBookConfig, useManagerStore } from "@/stores/managerStore";
+import { useNoteStore } from "@/stores/noteStore";
 import { syncChanges } from "@/stores/requestSync";
 import type { FoundInfo, ImportPage } from "./importPage";
 
@@ -70,6 +72,7 @@ export class ImportRun {
   private lastRefresh = 0;
   /** After a failed upload no others are tried, because without a network each book would wait for the retries. */
   private hasUploadFailed = false;
+  private keptKeys: KeptKeys = new Map();
   /** The names of the imported books. */
   private readonly added: string[] = [];
 
@@ -119,6 +122,10 @@ export class ImportRun {
       }
     }
     this.tellOfUntrashed(untrashed);
+    this.keptKeys = await findKeptKeys(found).catch((error): KeptKeys => {
+      console.error("The notes of deleted books cannot be looked for", error);
+      return new Map();
+    });
     return found;
   }
 
@@ -169,7 +176,8 @@ export class ImportRun {
   }
 
   private async importFile(request: AddBookConfig, found: FoundInfo): Promise<void> {
-    const book = bookOf(request, found);
+    const kept = this.keptKeys.get(request.md5) ?? [];
+    const book = bookOf(request, found, kept[0]);
     const hasOwnTitle = book.name !== request.bookName.replace(/\.[^.]*$/, "").normalize();
     const mayAsk = isOn("isAIAnalyzeTitle") && !isOn("isDisableAI") && useManagerStore.getState().isAuthed;
     if (!hasOwnTitle && mayAsk) {
@@ -182,6 +190,10 @@ export class ImportRun {
     this.state.setState({ status: "Importing, please wait..." });
     const cover = typeof found.cover === "string" ? found.cover : "";
     if (!(await saveImportedBook(book, request.path, cover, () => !this.isClosed))) return;
+    if (kept.length > 0) {
+      await joinKept(kept, book.md5);
+      await useNoteStore.getState().fetchNotes(true);
+    }
     this.putOnShelf(book.key);
     this.countBook(book.name);
     if (found.isIncomplete) this.complain("Added, but part of this book is missing", request.bookName);

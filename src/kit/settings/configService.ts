@@ -30,6 +30,8 @@ export interface SyncRecord {
   revives?: number;
   /** Set on a deleted book whose file stays on the devices that have it. */
   keepsFile?: true;
+  /** Beside `keepsFile`: the file's MD5, by which the book is known when it is added again. */
+  md5?: string;
   /** On reading times: how much each device has contributed. What the total has above that was read here since. */
   shares?: Shares;
   /**

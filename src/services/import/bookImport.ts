@@ -22,6 +22,7 @@ import { ownReason } from "@/services/explainFailure";
 import { jpegOfTiff } from "@/services/localServer/jpegOfTiff";
 import { BookUtil } from "../library/bookUtil";
 import { CoverUtil } from "../library/coverUtil";
+import { bookPath } from "../library/libraryFolders";
 import { rescueBook } from "../library/rescueBook";
 import { smallCoverUrl } from "../library/smallCover";
 import { DatabaseService } from "../records/databaseService";
@@ -151,14 +152,14 @@ function firstPdfPage(path: string): Promise<string | undefined> {
 }
 
 /** Creates the record for an imported file. Size, path and MD5 come from the file, not from its metadata. */
-export function bookOf(file: ImportedFile, found: FoundFields): Book {
+export function bookOf(file: ImportedFile, found: FoundFields, key = createKey()): Book {
   const text = (field: keyof Book): string => {
     const value = found[field];
     return typeof value === "string" ? value : "";
   };
   const format = isSupported(text("format")) ? text("format") : file.extension;
   return new Book(
-    createKey(),
+    key,
     // A Mac stores the accents of file names as separate signs.
     (text("name") || file.bookName.replace(/\.[^./]+$/, "")).normalize(),
     text("author"),
@@ -194,6 +195,8 @@ export async function saveImportedBook(
 ): Promise<boolean> {
   let isSaved = false;
   let coverName = "";
+  // Of a book that was deleted without its file.
+  const hasKeptFile = (await files.info(bookPath(book))).exists;
   try {
     await BookUtil.saveBook(book.key, path, book.format);
     coverName = await CoverUtil.writeCover(book.key, cover);
@@ -202,7 +205,7 @@ export async function saveImportedBook(
     if (!isSaved) throw new Error("Import failed");
   } finally {
     if (!isSaved) {
-      await BookUtil.deleteOfflineBook(book.key);
+      if (!hasKeptFile) await BookUtil.deleteOfflineBook(book.key);
       if (coverName) await CoverUtil.deleteOfflineCover(book.key);
     }
   }

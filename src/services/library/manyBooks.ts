@@ -53,7 +53,8 @@ export async function deleteBooks(keys: readonly string[], onProgress: OnProgres
       await rememberFilesOf(batch);
       if (!(await DatabaseService.deleteRecords(batch, "books", { keepsFile: true })))
         throw new Error("The records stay");
-      forgetBooks(batch, ["recordLocation", "returnLocation", "ttsLocation"]);
+      // The place in the book stays with its notes, for whoever adds it again.
+      forgetBooks(batch, ["returnLocation", "ttsLocation"]);
       deleted.push(...batch);
       await removeCovers(batch.flatMap((key) => covers.get(key) ?? []));
     });

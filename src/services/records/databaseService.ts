@@ -144,11 +144,14 @@ function write(
 ): Promise<boolean> {
   // Another device may have another book with the same key, which is not deleted.
   const isDeletion = table === "books" && operation === "delete";
-  const apart = keysApart(isDeletion ? peekRecords(journaledKeys, table) : []);
+  const books = isDeletion ? peekRecords(journaledKeys, table) : [];
+  const apart = keysApart(books);
+  const md5s = new Map(mark?.keepsFile ? books.map(({ key, md5 }) => [key, md5]) : []);
   const entries = journaledKeys.map((key) => {
     const address = recordAddress(table, key);
     const { apart: known, ...entry } = ConfigService.nextSyncRecord(address, operation);
-    return { address, entry: { ...entry, ...mark, apart: apart.get(key) ?? known } };
+    const md5 = md5s.get(key) || undefined;
+    return { address, entry: { ...entry, ...mark, md5, apart: apart.get(key) ?? known } };
   });
   return writeWithJournal(table, sql, values, entries);
 }
