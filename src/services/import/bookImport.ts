@@ -14,7 +14,6 @@ import { ConfigService } from "@/kit/settings/configService";
 import { withShortTexts } from "@/kit/text/bookTexts";
 import { comicFields, comicInfoOf } from "@/kit/text/comicInfo";
 import { comicPagesOf } from "@/kit/text/comicPages";
-import { arrayBufferToBase64 } from "@/kit/util/base64";
 import { getMimeType } from "@/kit/util/mimeTypes";
 import { parseXml, textIn } from "@/kit/util/xml";
 import type { TextKey } from "@/locales/textKey";
@@ -91,12 +90,7 @@ export function needsEngine({ extension, size }: ImportedFile): boolean {
 }
 
 /** Creates the cover of a book that is not opened in the engine: a PDF's first page or a comic's first image. */
-export async function readFirstPage(file: ImportedFile): Promise<FoundFields> {
-  const found = await findFirstPage(file);
-  return typeof found.cover === "string" ? { ...found, cover: await smallCoverUrl(found.cover) } : found;
-}
-
-async function findFirstPage({ extension, path }: ImportedFile): Promise<FoundFields> {
+export async function readFirstPage({ extension, path }: ImportedFile): Promise<FoundFields> {
   const isComic = extension.toLowerCase() === "cbz";
   const picture = isComic ? await firstPicture(path) : await firstPdfPage(path);
   const told = isComic ? await comicInfo(path) : {};
@@ -104,16 +98,15 @@ async function findFirstPage({ extension, path }: ImportedFile): Promise<FoundFi
   const bytes = await files.readBytes(picture);
   await files.remove(picture);
   const type = typeOf(picture);
-  if (!/^tiff?$/.test(type)) return { ...told, cover: coverOf(bytes, getMimeType(type) ?? `image/${type}`) };
+  if (!/^tiff?$/.test(type))
+    return { ...told, cover: await smallCoverUrl(bytes, getMimeType(type) ?? `image/${type}`) };
   try {
-    return { ...told, cover: coverOf(await jpegOfTiff(bytes), "image/jpeg") };
+    return { ...told, cover: await smallCoverUrl(await jpegOfTiff(bytes), "image/jpeg") };
   } catch (error) {
     console.warn("The comic's first page can't be read", error);
     return told;
   }
 }
-
-const coverOf = (picture: Uint8Array, type: string) => `data:${type};base64,${arrayBufferToBase64(picture)}`;
 
 async function comicInfo(comic: string): Promise<FoundFields> {
   const entry = comicInfoOf(await archives.list(comic));

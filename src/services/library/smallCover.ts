@@ -3,7 +3,7 @@
 import { cacheDirectory, files } from "@/device/storage/files";
 import { createKey } from "@/kit/records/recordKey";
 import { isLightPicture, lightCover } from "@/kit/text/pictureHeader";
-import { arrayBufferToBase64, base64ToArrayBuffer } from "@/kit/util/base64";
+import { arrayBufferToBase64 } from "@/kit/util/base64";
 import { makeLightCopy } from "../display/lightPicture";
 
 /** As large as those that the reader engine makes of a book. */
@@ -26,17 +26,15 @@ export async function withSmallCover<Result>(
   }
 }
 
-/** The same for a data URL. A book whose picture cannot be drawn gets no cover. */
-export async function smallCoverUrl(cover: string): Promise<string> {
-  const bytes = new Uint8Array(base64ToArrayBuffer(cover.slice(cover.indexOf(",") + 1)));
-  if (isLightPicture(bytes, lightCover)) return cover;
+/** The same as a data URL. It is empty if the picture cannot be drawn: the book is added without a cover then. */
+export async function smallCoverUrl(bytes: Uint8Array, type: string): Promise<string> {
+  const urlOf = (cover: Uint8Array, coverType: string) =>
+    `data:${coverType};base64,${arrayBufferToBase64(cover)}`;
+  if (isLightPicture(bytes, lightCover)) return urlOf(bytes, type);
   const picture = temporaryPicture();
   try {
-    await files.write(picture, bytes);
-    return await withSmallCover(
-      picture,
-      async (copy) => `data:image/jpeg;base64,${arrayBufferToBase64(await files.readBytes(copy))}`,
-    );
+    await files.write(picture, new Uint8Array(bytes));
+    return await withSmallCover(picture, async (copy) => urlOf(await files.readBytes(copy), "image/jpeg"));
   } catch (error) {
     console.warn("The book gets no cover", error);
     return "";
