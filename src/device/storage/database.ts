@@ -9,7 +9,7 @@ import { type MemoryDatabase, openInMemory, type Parameters, type Row } from "./
 export type { Parameters, Row, SqlValue };
 
 /** The app's own tables have at most 20. */
-const MOST_COLUMNS = 100;
+const MOST_COLUMNS = 40;
 
 export class Database {
   private lastStatement = 0;

@@ -36,6 +36,16 @@ function changed(change: (view: DataView, rootOfNotes: number) => void): Uint8Ar
   return image;
 }
 
+/** Four megabytes, of which each row would take a hundred times as much in the app's memory. */
+function crowded(): Uint8Array {
+  const database = new SQL.Database();
+  database.run("CREATE TABLE notes (key)");
+  database.run(
+    "INSERT INTO notes WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n LIMIT 600000) SELECT NULL FROM n",
+  );
+  return database.export();
+}
+
 it.each<[string, () => Uint8Array]>([
   ["a schema that never ends", endlessSchema],
   [
@@ -46,6 +56,7 @@ it.each<[string, () => Uint8Array]>([
     "a table with two ways to the same page",
     () => changed((view, root) => view.setUint32(root + view.getUint16(root + 12), view.getUint32(root + 8))),
   ],
+  ["a table with more rows than the memory has room for", crowded],
   ["a page that does not exist", () => changed((view, root) => view.setUint32(root + 8, 1e6))],
 ])("refuses %s", (_, make) => {
   expect(() => checkTrees(make())).toThrow("damaged");

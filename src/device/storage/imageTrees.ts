@@ -5,6 +5,11 @@
 /** Of the schema. The app's files have two, with less than a thousand bytes. */
 const MOST_SCHEMA_ROWS = 100;
 const MOST_SCHEMA_BYTES = 100_000;
+/**
+ * Of one table. A row of nothing has seven bytes in the file and almost a thousand in the app, which would end. Ten times as
+ * many as very large libraries have.
+ */
+const MOST_ROWS = 500_000;
 /** SQLite itself goes no deeper. */
 const DEEPEST = 20;
 
@@ -31,6 +36,7 @@ class Trees {
   /** By a page's number, whether it was met. */
   private readonly met: Uint8Array;
   private readonly ahead: { page: number; depth: number }[] = [];
+  private rows = 0;
 
   constructor(private readonly image: Uint8Array) {
     this.view = new DataView(image.buffer, image.byteOffset, image.byteLength);
@@ -43,6 +49,7 @@ class Trees {
 
   /** Puts the rows into `schema`, if it is given. */
   follow(root: number, schema?: Uint8Array[]): void {
+    this.rows = 0;
     this.ahead.push({ page: root, depth: 1 });
     for (let next = this.ahead.pop(); next; next = this.ahead.pop()) {
       if (next.depth > DEEPEST) refuse("a tree is too deep");
@@ -78,6 +85,7 @@ class Trees {
   /** Answers where the part ends that is on the row's page; the rest lies on pages of its own. */
   private readRow(at: number, type: number, schema?: Uint8Array[]): number {
     const { view, usable } = this;
+    if (++this.rows > MOST_ROWS) refuse("a table has too many rows");
     const length = numberAt(view, at);
     if (length > view.byteLength) refuse("a row is too long");
     const afterLength = afterNumber(view, at);
