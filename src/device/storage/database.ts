@@ -3,7 +3,7 @@
 
 import type { SqlValue, StoredEntry } from "../host/hostProtocol";
 import { saveChange, storedStatements } from "./changes";
-import { checkTrees } from "./imageTrees";
+import { checkTrees, MOST_ROWS } from "./imageTrees";
 import { type MemoryDatabase, openInMemory, type Parameters, type Row } from "./sqlite";
 
 export type { Parameters, Row, SqlValue };
@@ -18,6 +18,12 @@ export class Database {
     private readonly name: string,
     private readonly db: MemoryDatabase,
   ) {}
+
+  /** For images from a drive or a backup: those of the app itself may have any number of rows. */
+  static async openForeign(name: string, image: Uint8Array): Promise<Database> {
+    checkTrees(image, MOST_ROWS);
+    return Database.open(name, image);
+  }
 
   /** Opens an image (none: an empty database). Rejects when its bytes are not a sound database. */
   static async open(name: string, image?: Uint8Array): Promise<Database> {

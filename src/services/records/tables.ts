@@ -114,7 +114,7 @@ function prepareTable(database: Database, table: TableName): void {
 
 /** Returns the keys of the records in a database file. Rejects if the file could not be opened as this table. */
 export async function checkImage(table: TableName, image: Uint8Array): Promise<ReadonlySet<string>> {
-  const database = await Database.open(table, image);
+  const database = await Database.openForeign(table, image);
   try {
     prepareTable(database, table);
     return new Set(keysOf(database, sqlStatement.getKeysStatement[table]));

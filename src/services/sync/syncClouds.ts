@@ -167,7 +167,7 @@ const tellOfDamage = () => toast.error(i18n.t("Failed to parse configuration fil
 async function rowsOfImage(table: TableName, bytes: Uint8Array): Promise<Map<string, StoredRow> | undefined> {
   let database: Database | undefined;
   try {
-    database = await Database.open(`temp-${table}`, bytes);
+    database = await Database.openForeign(`temp-${table}`, bytes);
     return await rowsInFileOrder(table, database);
   } catch (error) {
     console.error(`The cloud's ${table}.db is damaged:`, error);
