@@ -30,6 +30,24 @@ test("what was read with an older version stays, and what is read after its upda
   expect(times()).toEqual([18, 18, 18, 18]);
 });
 
+test("a total that an older version has sent stays, also when its journal has not arrived yet", async () => {
+  const { a, b, sync, put, text } = await setUp();
+  readFor(a, "1", 10);
+  await sync(a);
+  const { listJournal, ...config } = JSON.parse(text("config/config.json"));
+  const days = Object.entries<object>(JSON.parse(listJournal)).filter(
+    ([key]) => !key.includes(".readingTime."),
+  );
+  const lists = Object.fromEntries(days.map(([key, entry]) => [key, { ...entry, shares: undefined }]));
+  put("config/config.json", JSON.stringify({ ...config, listJournal: JSON.stringify(lists), run: "a 9" }));
+
+  await sync(b);
+  readFor(b, "1", 3);
+  await sync(b);
+
+  expect([secondsRead(b, "1"), secondsOfDay(b, "1")]).toEqual([13, 13]);
+});
+
 test("the device that takes a book from an older version says which book its key stands for", async () => {
   const { a, b, world, sync, text, put } = await setUp();
   const book = new a.app.Book("1700000000001", "Sea", "", "", md5Of(), "", "EPUB", "", 0, 0, "", "");

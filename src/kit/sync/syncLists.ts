@@ -71,8 +71,9 @@ export class ListExchange {
     const keys = new Set(addresses.map(journalKeyOf));
     const listJournal = await document.listJournal();
     const journal = listJournal ?? this.theirs;
-    // Older versions list no totals here, only in the cloud's journal. That of another run would tell nothing.
+    // Older versions list no totals here, only in the cloud's journal. That of another run tells nothing of this value.
     const isOneRun = !listJournal || document.textOf("run") === this.theirRun;
+    const entryOfOlder = listJournal && knowsNoShares(listJournal) ? UNDATED : undefined;
     await inSlices(journal.keys(), (key) => isMerged(addressOf(key)) && keys.add(key));
     // What was read here gets this device's name before it is sent.
     await inSlices(this.own.keys(), (key) => isReadingTime(addressOf(key)) && keys.add(key));
@@ -81,7 +82,7 @@ export class ListExchange {
       if (!address) return;
       if (isReadingTime(address)) {
         const value = document.valueAt(address);
-        const unlisted = isOneRun ? entryOfTotal(value, this.theirs.get(journalKey)) : undefined;
+        const unlisted = isOneRun ? entryOfTotal(value, this.theirs.get(journalKey)) : entryOfOlder;
         return this.takeReadingTime(address, value, listJournal?.get(journalKey) ?? unlisted);
       }
       const cloud = {
@@ -193,6 +194,15 @@ export class ListExchange {
     this.bases = withBase(known, baseFrom(document), originOf(known, this.stamps));
     if (this.bases !== known) await this.storage.keepMemory("syncedLists", textOfBases(this.bases));
   }
+}
+
+/** For a total that an older version has sent, while its journal is still on the way. */
+const UNDATED: SyncRecord = { operation: "update", time: 0 };
+
+/** Whether an older version has written a document's journal: it lists the days' times, but without shares. */
+function knowsNoShares(journal: Journal): boolean {
+  const times = [...journal].filter(([key]) => isReadingTime(addressOf(key)));
+  return times.length > 0 && times.every(([, { shares }]) => !shares);
 }
 
 /** An older version passes no shares on. Those in the cloud's journal tell of another total. */
