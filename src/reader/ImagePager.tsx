@@ -92,6 +92,8 @@ export function ImagePager(props: ImagePagerProps) {
   const zoom = useSharedValue(1);
   const x = useSharedValue(0);
   const y = useSharedValue(0);
+  /** Where a zoom by tap or key glides to, or has ended; null once something else has moved the page. */
+  const goal = useSharedValue<{ zoom: number; x: number; y: number } | null>(null);
   /** The axis of the current swipe on a strip; null until the finger has moved. */
   const axis = useSharedValue<"x" | "y" | null>(null);
 
@@ -112,6 +114,7 @@ export function ImagePager(props: ImagePagerProps) {
   };
   const hold = (index: number, isAtEnd = false) => {
     "worklet";
+    goal.value = null;
     held.value = index;
     zoom.value = 1;
     x.value = 0;
@@ -138,6 +141,7 @@ export function ImagePager(props: ImagePagerProps) {
   /** The last motion that was not the user's, and the part that it shows. */
   const given = useRef<{ motion: string; part?: PagePart }>({ motion: "" });
   const keepPart = () => {
+    goal.value = null;
     const size = fitted(shown);
     if (part.current) {
       const { top, left } = part.current;
@@ -165,13 +169,15 @@ export function ImagePager(props: ImagePagerProps) {
     const isGiven = motion() === given.current.motion && part.current === given.current.part;
     if (held.value !== shown || isGiven) return;
     const { width: across, height: down } = fitted(shown);
-    const scale = zoom.value;
+    // Who leaves the book while the page still glides finds it where it was going.
+    const end = goal.value ?? { zoom: zoom.value, x: x.value, y: y.value };
+    const scale = end.zoom;
     const isWhole = scale === 1 && topPan(shown) === 0;
     part.current = isWhole
       ? undefined
       : {
-          top: 0.5 - (height / 2 + y.value) / (down * scale),
-          left: 0.5 - (width / 2 + x.value) / (across * scale),
+          top: 0.5 - (height / 2 + end.y) / (down * scale),
+          left: 0.5 - (width / 2 + end.x) / (across * scale),
           width: width / (across * scale),
           zoom: scale,
         };
@@ -214,6 +220,7 @@ export function ImagePager(props: ImagePagerProps) {
   };
   const takeHold = () => {
     "worklet";
+    goal.value = null;
     if (held.value !== page.value) hold(page.value, page.value < held.value);
   };
 
@@ -265,6 +272,7 @@ export function ImagePager(props: ImagePagerProps) {
   const zoomTo = (scale: number, atX: number, atY: number) => {
     "worklet";
     const shift = shiftFor(scale, atX, atY);
+    goal.value = { zoom: scale, ...shift };
     zoom.value = withTiming(scale, glide);
     x.value = withTiming(shift.x, glide);
     y.value = withTiming(shift.y, glide);

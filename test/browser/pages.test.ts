@@ -126,8 +126,8 @@ it("opens a comic's page as it was left: whole again, or enlarged a moment ago",
   const page = await open("/comic-reader", zipSync({ "1.png": makePng(60, 80) }), { format: "CBZ" });
   const picture = page.getByRole("img", { name: "1 / 1" });
   const width = async () => (await picture.boundingBox())?.width;
-  const reopen = async () => {
-    await page.keyboard.press("Escape");
+  const reopen = async (leave = () => page.keyboard.press("Escape")) => {
+    await leave();
     await page
       .getByRole("button", { name: /A small book/ })
       .last()
@@ -148,6 +148,20 @@ it("opens a comic's page as it was left: whole again, or enlarged a moment ago",
   await expect.poll(width).toBe(1000);
   await reopen();
   expect(await width()).toBe(1000);
+
+  // Left while it is still becoming whole.
+  await reopen(async () => {
+    await picture.evaluate((image) => {
+      const before = image.getBoundingClientRect().width;
+      const look = () => {
+        if (image.getBoundingClientRect().width < before) history.back();
+        else requestAnimationFrame(look);
+      };
+      look();
+    });
+    await page.mouse.dblclick(200, 400);
+  });
+  expect(await width()).toBe(400);
 });
 
 it("opens the PDF view at the same lines, leads to a chapter's heading, and a bookmark to where it was set", async () => {
