@@ -13,6 +13,10 @@ function gifWithFrame(width: number, height: number): Uint8Array {
   return picture;
 }
 
+/** Only the marks of its frames matter. */
+const animatedPng = (side: number, frames: number) =>
+  Buffer.concat([makePng(side, side), Buffer.from("fcTL".repeat(frames))]);
+
 const sizeOfJpeg = (width: number, height: number) => [
   0xff,
   0xc0,
@@ -40,6 +44,8 @@ function bmp(width: number, height: number): Uint8Array {
 it.each([
   ["a PNG", makePng(30, 40), true],
   ["a PNG with too many pixels", makePng(1001, 1000), false],
+  ["a small animated PNG", animatedPng(100, 20), true],
+  ["an animated PNG whose few frames are large", animatedPng(900, 20), false],
   ["a GIF", dot, true],
   ["an animation", Buffer.concat([dot.subarray(0, -1), frame, frame]), true],
   ["an endless animation", Buffer.concat([dot.subarray(0, -1), ...Array(1000).fill(frame)]), false],
@@ -49,6 +55,11 @@ it.each([
   [
     "a JPEG that hides its size from whoever skips a length that is none",
     jpeg([0xff, 0x01], [0xff, 0xc0, ...Array(0xffbe).fill(0)], sizeOfJpeg(300, 400), scan),
+    false,
+  ],
+  [
+    "a JPEG that does so behind a zero",
+    jpeg([0xff, 0x00], [0xff, 0xc0, ...Array(0xffbe).fill(0)], sizeOfJpeg(300, 400), scan),
     false,
   ],
   ["a BMP, which is decoded by the page itself", bmp(30, 40), false],

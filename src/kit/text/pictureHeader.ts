@@ -34,7 +34,7 @@ function jpegSize(view: DataView): Size | null {
     }
     if (marker === 0xe1 && view.getUint32(at + 4) === 0x45786966) turned = isTurned(view, at + 10);
     // Decoders know that nothing belongs to these, and go on right behind them.
-    if (marker === 1 || (marker >= 0xd0 && marker <= 0xd7)) return null;
+    if (marker <= 1 || (marker >= 0xd0 && marker <= 0xd7)) return null;
     const isFrame = marker >= 0xc0 && marker <= 0xcf && ![0xc4, 0xc8, 0xcc].includes(marker);
     if (isFrame) {
       const size = { width: view.getUint16(at + 7), height: view.getUint16(at + 5) };
@@ -114,10 +114,11 @@ export function isLightPicture(bytes: Uint8Array, mostPixels: number): boolean {
     return frames.length <= mostParts && frames.every(({ width, height }) => width * height <= mostPixels);
   }
   if (first === 0xff && second === 0xd8) return count(bytes, [0xff, 0xda]) <= mostParts;
-  // "fcTL" in PNG files, "ANMF" in WebP files.
-  return (
-    count(bytes, [0x66, 0x63, 0x54, 0x4c]) <= mostParts && count(bytes, [0x41, 0x4e, 0x4d, 0x46]) <= mostParts
-  );
+  // "fcTL" in PNG files, whose frames browsers decode on the page's own thread, to count them.
+  const pngFrames = count(bytes, [0x66, 0x63, 0x54, 0x4c]);
+  if (pngFrames * size.width * size.height > 10 * mostPixels) return false;
+  // "ANMF" in WebP files.
+  return pngFrames <= mostParts && count(bytes, [0x41, 0x4e, 0x4d, 0x46]) <= mostParts;
 }
 
 function count(bytes: Uint8Array, mark: readonly [number, ...number[]]): number {
