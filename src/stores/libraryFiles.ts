@@ -32,6 +32,8 @@ const useLibraryFiles = create<LibraryFiles>()(() => ({
 const thumbnailFolder = files.join(cacheDirectory, "covers");
 /** Three times the height of covers in lists, for screens with a high pixel density. */
 const THUMBNAIL_HEIGHT = 390;
+/** Of a picture as high that is three times as wide. */
+const THUMBNAIL_PIXELS = 3 * THUMBNAIL_HEIGHT ** 2;
 const LARGE_COVER = 60_000;
 const IMMENSE_COVER = 50_000_000;
 
@@ -113,7 +115,7 @@ async function createThumbnail({ name: file, size }: FolderEntry, name: string):
       await makeThumbnail(files.pageAddress(cover), thumbnail, THUMBNAIL_HEIGHT);
       return true;
     });
-    if (!isLight) await makeLightCopy(cover, thumbnail, THUMBNAIL_HEIGHT ** 2);
+    if (!isLight) await makeLightCopy(cover, thumbnail, THUMBNAIL_PIXELS);
   } catch (error) {
     console.warn("A cover gets no thumbnail", error);
     // Otherwise each start would try again.

@@ -63,25 +63,32 @@ it("imports comics whose first pages would hold it up, with small covers or none
 });
 
 it("starts with covers that would hold it up, and shows those that can be drawn", async () => {
-  const folder = await makeBookFolder(strToU8("Text"), {}, 3, { format: "TXT" });
+  const folder = await makeBookFolder(strToU8("Text"), {}, 4, { format: "TXT" });
   // As a drive or a backup may have brought them.
   const covers = join(folder, "documents", "cover");
   mkdirSync(covers, { recursive: true });
   writeFileSync(join(covers, "7.svg"), endlessDrawing());
   writeFileSync(join(covers, "8.bmp"), immenseBmp());
   writeFileSync(join(covers, "9.png"), makePng(9_000, 10_000));
+  writeFileSync(join(covers, "10.png"), makePng(7_500, 3_000));
   app = await openApp({}, folder);
   const { page } = app;
-  const scan = page.locator('img[src*="/cache/covers/9-"]').first();
-  await scan.waitFor();
-  const [width = 0, height = 0] = await scan.evaluate(async (image: HTMLImageElement) => {
-    await image.decode();
-    return [image.naturalWidth, image.naturalHeight];
-  });
-  expect(width / height).toBeCloseTo(0.9, 1);
-  expect(height).toBeGreaterThan(350);
+  for (const [key, aspect] of [
+    [9, 0.9],
+    [10, 2.5],
+  ] as const) {
+    const scan = page.locator(`img[src*="/cache/covers/${key}-"]`).first();
+    await scan.waitFor();
+    const [width = 0, height = 0] = await scan.evaluate(async (image: HTMLImageElement) => {
+      await image.decode();
+      return [image.naturalWidth, image.naturalHeight];
+    });
+    expect(width / height).toBeCloseTo(aspect, 1);
+    // Lists show it 130 high, and screens have up to three pixels for each.
+    expect(height).toBeGreaterThanOrEqual(390);
+  }
   expect(await mostPixels(page)).toBeLessThan(10_000_000);
-  expect(readdirSync(covers).sort()).toEqual(["7.svg", "8.bmp", "9.png"]);
+  expect(readdirSync(covers).sort()).toEqual(["10.png", "7.svg", "8.bmp", "9.png"]);
 });
 
 it("opens a comic with pages that would hold it up, and turns on to the next", async () => {
