@@ -202,7 +202,8 @@ export class AppServer {
 function pixelsFor(address: string, use: string | string[] | undefined): number | undefined {
   // Older browsers don't tell what they need a file for.
   if (address.startsWith("file:///documents/cover/")) return use === "empty" ? undefined : lightCover;
-  return use === "image" && address.startsWith("file:///cache/temp/") ? lightPage : undefined;
+  const isPage = /^file:\/\/\/(cache\/temp|documents\/background)\//.test(address);
+  return use === "image" && isPage ? lightPage : undefined;
 }
 
 /** No scan of a page needs as many bytes. */

@@ -110,3 +110,25 @@ it("opens a comic with pages that would hold it up, and turns on to the next", a
   const cache = join(app.host.dataFolder, "cache", "temp", "7");
   await expect.poll(() => existsSync(cache)).toBe(false);
 });
+
+const square = '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 9 9"><rect width="9" height="9"/></svg>';
+
+it.each([
+  ["that would hold it up", "endless-drawing.svg", endlessDrawing(), false],
+  ["that is a drawing", "plain-drawing.svg", strToU8(square), true],
+])("opens a book on a background %s", async (_, name, picture, isShown) => {
+  const folder = await makeBookFolder(strToU8("Some text"), { backgroundImage: name }, 1, { format: "TXT" });
+  // As a backup may have brought it.
+  mkdirSync(join(folder, "documents", "background"), { recursive: true });
+  writeFileSync(join(folder, "documents", "background", name), picture);
+  app = await openApp({}, folder);
+  const { page } = app;
+  await page.goto(`${app.host.origin}/reader`);
+  await page.getByText(/%\s+\d+\/\d+$/).waitFor();
+  const pictures = page.locator(`img[src*="${name}"]`);
+  const isSeen = () =>
+    pictures.evaluateAll((all) =>
+      all.some((image) => image instanceof HTMLImageElement && image.naturalWidth > 0),
+    );
+  await expect.poll(isSeen, { timeout: 20_000 }).toBe(isShown);
+});

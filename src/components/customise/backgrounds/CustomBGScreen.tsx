@@ -2,7 +2,7 @@
 
 import Feather from "@expo/vector-icons/Feather";
 import { useEffect } from "react";
-import { Image, StyleSheet, View } from "react-native";
+import { StyleSheet, View } from "react-native";
 import { secondaryPress } from "@/device/screen/secondaryPress";
 import { useT } from "@/locales/i18n";
 import { toast } from "@/services/toast";
@@ -14,13 +14,8 @@ import { BackgroundImageConfig } from "../../options/optionTables";
 import { SettingsPage } from "../../settings/SettingsPage";
 import { askForSource } from "../askForSource";
 import type { ChooseLook } from "../pageLook";
-import {
-  deleteBackground,
-  fetchBackgrounds,
-  importBackgrounds,
-  isOwnPicture,
-  pictureOf,
-} from "./backgrounds";
+import { BackgroundPicture } from "./BackgroundPicture";
+import { deleteBackground, fetchBackgrounds, importBackgrounds, isOwnPicture } from "./backgrounds";
 
 /** Not translated: the sample has the same text in every language. */
 const sample = "Delicate serifs accentuate the sophisticated typography\n细腻的衬线赋予文字典雅的风格";
@@ -70,7 +65,7 @@ function Tile({ background, number, onChoose }: TileProps) {
       {...secondaryPress(remove)}
       style={[styles.tile, { backgroundColor }]}
     >
-      <Image source={pictureOf(name)} resizeMode="cover" style={styles.picture} alt="" />
+      <BackgroundPicture name={name} />
       <Text isBold aria-hidden style={[styles.sample, { color }]}>
         {sample}
       </Text>
@@ -92,7 +87,6 @@ const styles = StyleSheet.create({
     borderWidth: 1,
     borderColor: "rgba(128,128,128,0.25)",
   },
-  picture: { position: "absolute", width: "100%", height: "100%" },
   sample: { margin: 36, fontSize: 15, textAlign: "center" },
   origin: { position: "absolute", top: 12, start: 14, fontSize: 12 },
   mark: {

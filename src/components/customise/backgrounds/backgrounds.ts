@@ -3,12 +3,14 @@
 
 import type { ImageSourcePropType } from "react-native";
 import { pickPictures } from "@/device/exchange/givenFiles";
-import { documentDirectory, files } from "@/device/storage/files";
+import { cacheDirectory, documentDirectory, files } from "@/device/storage/files";
 import type { FeaturedBackground } from "@/kit/config/featuredBackgrounds";
 import { createKey } from "@/kit/records/recordKey";
 import { ConfigService } from "@/kit/settings/configService";
+import { isLightPicture, lightPage } from "@/kit/text/pictureHeader";
 import { i18n } from "@/locales/i18n";
 import { analyzeImageColors } from "@/services/display/imageColors";
+import { makeLightCopy } from "@/services/display/lightPicture";
 import { getFileExtension } from "@/services/import/importDetection";
 import { removeTemporaryCopies, temporaryFolder } from "@/services/import/temporaryCopies";
 import { toast } from "@/services/toast";
@@ -19,6 +21,7 @@ import type { ChooseLook } from "../pageLook";
 import { downloadFailure, downloadFeatured, downloadToast } from "../storageHost";
 
 const pathOf = (name: string) => files.join(documentDirectory, "background", name);
+const copyOf = (name: string) => files.join(cacheDirectory, "backgrounds", `${name}.jpg`);
 
 /** Built-in images have short names, the user's own have long ones. */
 export const isOwnPicture = (name: string): boolean => name.length > 10;
@@ -28,13 +31,34 @@ export function pictureOf(name: string): ImageSourcePropType | undefined {
   return BackgroundImageConfig.find((picture) => picture.name === name)?.uri;
 }
 
+/**
+ * The path of a copy of the user's picture, for a window that can't show the picture itself, or not without standing
+ * still. Rejects if it can't be drawn.
+ */
+export async function drawnBackground(name: string): Promise<string> {
+  const copy = copyOf(name);
+  if (!(await files.info(copy)).exists) await makeLightCopy(pathOf(name), copy, lightPage);
+  return copy;
+}
+
 export function fetchBackgrounds(): void {
   useReaderStore.getState().fetchBackgroundList();
   useReaderStore.getState().fetchCustomBackgrounds();
 }
 
+/** Where a picture is that the window can show. Removes one that nobody can draw. */
+async function shownPath(name: string): Promise<string> {
+  try {
+    const isLight = isLightPicture(await files.readBytes(pathOf(name)), lightPage);
+    return isLight ? pathOf(name) : await drawnBackground(name);
+  } catch (error) {
+    await files.remove(pathOf(name));
+    throw error;
+  }
+}
+
 async function storeBackground(id: string, name: string): Promise<void> {
-  const { textColor, backgroundColor } = await analyzeImageColors(pathOf(name));
+  const { textColor, backgroundColor } = await analyzeImageColors(await shownPath(name));
   ConfigService.setObjectConfig(id, { id, name, textColor, backgroundColor }, "customBackgrounds");
   ConfigService.setListConfig(id, "backgroundList");
   fetchBackgrounds();
@@ -85,7 +109,7 @@ export async function deleteBackground({ id, name }: CustomBackground, choose: C
   ConfigService.deleteListConfig(id, "backgroundList");
   if (useReaderStore.getState().backgroundImage === name)
     choose({ backgroundImage: "", textColor: "", backgroundColor: "" });
-  files.remove(pathOf(name)).catch(console.error);
+  files.removeAll([pathOf(name), copyOf(name)]).catch(console.error);
   fetchBackgrounds();
   toast.success(i18n.t("Deletion successful"));
 }
