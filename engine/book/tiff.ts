@@ -31,6 +31,9 @@ Object.assign(decode, {
 /** Changes the file's bytes. */
 export function readTiff(file: Uint8Array<ArrayBuffer>): ImageData {
   const page = firstPage(file);
+  const isPhoto = valuesOf(page, 259)[0] === 7;
+  // The library unpacks photos to three colours, grey ones and those with four channels as well.
+  if (isPhoto) Object.assign(page, { t258: [8, 8, 8], t277: [3] });
   const value = (tag: number, usual: number) => valuesOf(page, tag)[0] ?? usual;
   const [width, height, packing] = [value(256, 0), value(257, 0), value(259, 1)];
   // Without tiles, its parts are strips of some lines.
@@ -54,6 +57,7 @@ export function readTiff(file: Uint8Array<ArrayBuffer>): ImageData {
   }
   const bytes = deflated.includes(packing) ? inflate(file, page, starts, partSize) : file;
   decodeImage(bytes.buffer, page);
+  if (isPhoto) page.t262 = [2];
   return new ImageData(new Uint8ClampedArray(toRGBA8(page)), width, height);
 }
 

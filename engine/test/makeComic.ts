@@ -5,11 +5,21 @@ import SevenZip from "7z-wasm";
 
 export type Files = Record<string, Uint8Array>;
 
-/** 306 dots wide, in two strips: red above, blue below. After an endless one, its list of pictures begins anew. */
-export function makeTiff({ isDeflated = false, isEndless = false } = {}): Uint8Array {
-  const strips = ["ff0000", "0000ff"]
-    .map((colour) => Buffer.alloc(306 * 200 * 3, colour, "hex"))
-    .map((strip) => (isDeflated ? deflateSync(strip) : strip));
+/** 306 × 200 dots in one channel, dark above and light below. */
+const greyPhoto = Buffer.from(
+  "/9j/4AAQSkZJRgABAQAAAQABAAD/2wBDABsSFBcUERsXFhceHBsgKEIrKCUlKFE6PTBCYFVlZF9VXVtqeJmBanGQc1tdhbWGkJ6jq62rZ4C8ybqmx5moq6T/wAALCADIATIBAREA/8QAFQABAQAAAAAAAAAAAAAAAAAAAAX/xAAYEAEAAwEAAAAAAAAAAAAAAAAAFWSi4f/aAAgBAQAAPwCWAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAACrDWMdIaxjpDWMdIaxjpDWMdIaxjpDWMdIaxjpDWMdIaxjpDWMdIaxjpDWMdIaxjpDWMdIaxjpDWMdIaxjpDWMdIaxjpDWMdIaxjpDWMdIaxjpDWMdIaxjpDWMdIaxjpDWMdIaxjpDWMdIaxjpDWMdIaxjpDWMdIaxjpDWMdIaxjpDWMdVAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAf/Z",
+  "base64",
+);
+
+/**
+ * 306 dots wide, in two strips: red above, blue below; or a grey photo in each. After an endless one, its
+ * list of pictures begins anew.
+ */
+export function makeTiff({ isDeflated = false, isEndless = false, isPhoto = false } = {}): Uint8Array {
+  const plain = ["ff0000", "0000ff"].map((colour) => Buffer.alloc(306 * 200 * 3, colour, "hex"));
+  const strips = isPhoto
+    ? [greyPhoto, greyPhoto]
+    : plain.map((strip) => (isDeflated ? deflateSync(strip) : strip));
   const [start, second] = [200, 200 + (strips[0]?.length ?? 0)];
   const lengths = strips.map(({ length }) => length);
   // Size, depth, packing, colours, places, channels, lines of a strip, lengths.
@@ -17,10 +27,10 @@ export function makeTiff({ isDeflated = false, isEndless = false } = {}): Uint8A
     [256, 306],
     [257, 400],
     [258, 8],
-    [259, isDeflated ? 8 : 1],
-    [262, 2],
+    [259, isPhoto ? 7 : isDeflated ? 8 : 1],
+    [262, isPhoto ? 1 : 2],
     [273, start, second],
-    [277, 3],
+    [277, isPhoto ? 1 : 3],
     [278, 200],
     [279, ...lengths],
   ];

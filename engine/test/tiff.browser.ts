@@ -8,11 +8,19 @@ beforeAll(async () => {
 });
 afterAll(() => lab.stop());
 
+const near = (value: number) => expect.closeTo(value, -1);
+const redAndBlue = [
+  [near(255), near(0), near(0), 255],
+  [near(0), near(0), near(255), 255],
+];
+const darkAndLight = [60, 200].map((grey) => [near(grey), near(grey), near(grey), 255]);
+
 it.each([
-  ["plain", {}],
-  ["deflated", { isDeflated: true }],
-  ["endless", { isEndless: true }],
-])("draws every strip of a TIFF that is %s", async (name, options) => {
+  ["plain", {}, redAndBlue],
+  ["deflated", { isDeflated: true }, redAndBlue],
+  ["endless", { isEndless: true }, redAndBlue],
+  ["made of grey photos", { isPhoto: true }, darkAndLight],
+])("draws every strip of a TIFF that is %s", async (name, options, expected) => {
   const page = await lab.browser.newPage();
   await page.goto(`${lab.url}/tiff.html`);
   const url = lab.stage(`${name}.tif`, makeTiff(options));
@@ -26,9 +34,5 @@ it.each([
     context?.drawImage(picture, 0, 0);
     return [50, 350].map((y) => [...(context?.getImageData(150, y, 1, 1).data ?? [])]);
   }, url);
-  const near = (value: number) => expect.closeTo(value, -1);
-  expect(colours).toEqual([
-    [near(255), near(0), near(0), 255],
-    [near(0), near(0), near(255), 255],
-  ]);
+  expect(colours).toEqual(expected);
 });
