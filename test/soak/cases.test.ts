@@ -426,6 +426,29 @@ test("books of a device whose first sync was cut off are not invalid", async () 
   expect([await all(b, "book"), await world.finish(b.app.getInvalidBooks())]).toEqual([{ 1: "text" }, []]);
 });
 
+test.each(["new", "known"])(
+  "books of a %s device are not invalid when the app ends right after a sync has stored them",
+  async (kind) => {
+    const { a, b, world, make, sync } = await setUp();
+    b.app.ConfigService.setItem("defaultSyncOption", b.drive.type);
+    if (kind === "known") for (const device of [a, b]) await sync(device);
+    a.clockError = 3_600_000;
+    await a.boot();
+    const key = String(world.now() + a.clockError);
+    await make(a, "book", key);
+    await expect(sync(a, /^upload book/)).rejects.toThrow();
+
+    void b.app.syncLibrary({ drive: b.drive });
+    while (!(key in (await all(b, "book")))) await world.step();
+    await b.boot();
+
+    expect([await all(b, "book"), await world.finish(b.app.getInvalidBooks())]).toEqual([
+      { [key]: "text" },
+      [],
+    ]);
+  },
+);
+
 test("books of a device that only the journal names are not invalid", async () => {
   const { a, b, world, make, sync, put } = await setUp();
   b.app.ConfigService.setItem("defaultSyncOption", b.drive.type);

@@ -65,6 +65,8 @@ export interface SyncSetting {
   onSameKeys?: (isOther: IsOther) => Promise<boolean>;
   /** Called when everything was read and nothing is stored yet. */
   onCompared?: (result: CompareResult) => void;
+  /** Called when this device also has the stamps of the devices whose records it has taken. */
+  onStamped?: () => void;
   /** Called when changes that the user can see were stored, before anything is uploaded. */
   onApplied?: () => Promise<void>;
 }
@@ -143,6 +145,7 @@ class Exchange {
     const lists = new ListExchange(this.storage, this.own, this.theirs, this.lastRun);
     await lists.take(document, rescued);
     for (const [key, entry] of lists.entries) this.own.set(key, entry);
+    this.setting.onStamped?.();
     this.hasNews ||= lists.hasNews;
     const run = await this.stamp(result, mode);
     if (this.hasNews) await this.setting.onApplied?.();

@@ -9,7 +9,7 @@ import { fieldsOf } from "@/kit/sync/journal";
 import { isStamp } from "@/kit/sync/syncLists";
 import { ConfigUtil } from "../records/configUtil";
 import { DatabaseService, readKeys, recordAddress } from "../records/databaseService";
-import { openSyncStorage } from "../sync/syncStorage";
+import { openSyncStorage, STAMPS_DUE } from "../sync/syncStorage";
 import { type BookListRow, BookUtil, cacheName } from "./bookUtil";
 import { findCopies, finishJoins } from "./joinBooks";
 import { bookFileName, hasDataSource } from "./libraryFolders";
@@ -30,6 +30,8 @@ export async function getInvalidBooks(): Promise<BookListRow[]> {
   // Of two books that have had one key, the drive may have had the wrong file, and still get the right one.
   const apart = new Set(all.flatMap(({ key }) => (formerKey(key) === key ? [] : formerKey(key))));
   const present = new Set([...(await BookUtil.getCloudBookList()), ...(await BookUtil.getLocalBookList())]);
+  // A sync that is running or was interrupted may have brought books of devices that the stamps do not tell of yet.
+  if (ConfigService.getItem(STAMPS_DUE)) return [];
   const stamps = ConfigService.getAllObjectConfig<SyncStamp>("cloudSyncTime");
   const others = Object.entries(stamps).flatMap(([id, stamp]) => (id === deviceId ? [] : stamp));
   // Of a device without a stamp it is not known what it has yet to send.

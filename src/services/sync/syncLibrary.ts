@@ -15,7 +15,7 @@ import { markPending, pendingIn } from "./pendingOnDrive";
 import { driveCloud, type SyncServer, serverCloud } from "./syncClouds";
 import { planCovers, settleCovers } from "./syncCovers";
 import { dropMixedFiles, planBooks, settleCopies } from "./syncFiles";
-import { FILES_COMPARED, openSyncStorage } from "./syncStorage";
+import { FILES_COMPARED, openSyncStorage, STAMPS_DUE } from "./syncStorage";
 
 /** Set when books were added here or elsewhere, until a run has transferred all their files. It survives restarts. */
 export const FILES_DUE = "syncFilesDue";
@@ -46,6 +46,7 @@ export function syncLibrary({ drive, server, onRead, onArrived, onProgress }: Sy
       onRead,
       onSameKeys: separateBooks,
       onCompared: ({ books, objectConfig }) => {
+        if (books.save.length > 0) ConfigService.setItem(STAMPS_DUE, "yes");
         if (books.save.length > 0 || books.upload.length > 0) markFilesDue();
         // Two different covers can have the same name and size, so these are compared by their checksums.
         const { save, update, upload } = objectConfig;
@@ -55,6 +56,7 @@ export function syncLibrary({ drive, server, onRead, onArrived, onProgress }: Sy
           covers.flatMap(({ name, key }) => (name === COVER_CHOICES ? key : [])),
         );
       },
+      onStamped: () => ConfigService.removeItem(STAMPS_DUE),
       async onApplied() {
         // Like an import, which refuses a file that is there already.
         await joinCopies().catch(tellOfCopies);

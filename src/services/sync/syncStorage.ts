@@ -36,6 +36,9 @@ import { removeFilesOfBooks } from "./syncFiles";
 /** When the last comparison of all files began that ended with their transfer. */
 export const FILES_COMPARED = "syncFilesCompared";
 
+/** Set from before a sync stores new books until it has stored the stamps of their devices. It survives restarts. */
+export const STAMPS_DUE = "syncStampsDue";
+
 const RECORDS_AT_ONCE = 100;
 
 const { sqlStatement, jsonToSqlite, sqliteToJson } = SqlStatement;
