@@ -2,8 +2,8 @@
 
 import { expect, test } from "vitest";
 import { type Faults, memoryDrive, randomFaults } from "./clouds";
-import { Device } from "./device";
-import { fileOf, things } from "./things";
+import { Device, md5Of } from "./device";
+import { coverOf, fileOf, things } from "./things";
 import { World } from "./world";
 
 const BOOKS = ["1", "2"];
@@ -93,4 +93,24 @@ test("the last chosen cover wins everywhere", { timeout: 0 }, async () => {
       wrong.push({ seed, wanted, found });
   }
   expect(wrong).toEqual([]);
+});
+
+test("of covers that are picked at once, the last one stays", async () => {
+  // Each seed lets the steps of the two picks follow one another in another order.
+  for (let seed = 1; seed <= 20; seed++) {
+    const world = new World(seed);
+    const { connect } = memoryDrive(world, { fault: () => undefined }, "webdav", false);
+    const device = new Device("a", world, connect);
+    await device.boot();
+    await world.finish(Promise.resolve(things.book.write(device, "1", "", true)));
+    // Of different types, so that each deletes the other's file.
+    const picks = ["first", "second"].map((text) => things.cover.write(device, "1", text));
+    await world.finish(Promise.all(picks));
+    const choice = device.app.ConfigService.getObjectConfig("1", "bookCovers", null);
+    expect([coverOf(device, "1"), choice], `seed ${seed}`).toEqual([
+      "second",
+      { name: "1.webp", size: 6, md5: md5Of(new TextEncoder().encode("second")) },
+    ]);
+    device.kill();
+  }
 });

@@ -7,23 +7,32 @@ import { COVER_CHOICES, type CoverChoice } from "@/kit/sync/coverTasks";
 import { markPending } from "../sync/pendingOnDrive";
 import { coverFolder, filesOfBook } from "./libraryFolders";
 
-/** The keys of the books whose cover is being changed right now. */
-const changing = new Set<string>();
+/** The books whose cover is being changed right now, each with its latest change. */
+const changing = new Map<string, Promise<void>>();
 
-/** `change` stores the new file and answers its name, or an empty one to delete the cover. */
+/**
+ * `change` stores the new file and answers its name, or an empty one to delete the cover. Changes of one book's cover
+ * run in turn: each deletes the files of those before it, so two at once would delete each other's.
+ */
 export async function chooseCover(key: string, change: () => Promise<string>): Promise<void> {
+  const earlier = changing.get(key) ?? Promise.resolve();
+  const turn = earlier.catch(() => {}).then(() => makeChoice(key, change));
   // Note this first, so that a running sync leaves the cover alone.
-  changing.add(key);
+  changing.set(key, turn);
   markPending("cover", [key]);
   try {
-    const name = await change();
-    const { size, md5 = "" } = name
-      ? await files.info(files.join(coverFolder, name), { md5: true })
-      : { size: 0 };
-    ConfigService.setObjectConfig(key, { name, size, md5 } satisfies CoverChoice, COVER_CHOICES);
+    await turn;
   } finally {
-    changing.delete(key);
+    if (changing.get(key) === turn) changing.delete(key);
   }
+}
+
+async function makeChoice(key: string, change: () => Promise<string>): Promise<void> {
+  const name = await change();
+  const { size, md5 = "" } = name
+    ? await files.info(files.join(coverFolder, name), { md5: true })
+    : { size: 0 };
+  ConfigService.setObjectConfig(key, { name, size, md5 } satisfies CoverChoice, COVER_CHOICES);
 }
 
 export const isCoverChanging = (key: string): boolean => changing.has(key);
