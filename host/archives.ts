@@ -1,7 +1,7 @@
 // Zip archives, read and written entry by entry: none is ever held in memory.
 
 import { isUtf8 } from "node:buffer";
-import { createReadStream, createWriteStream, type ReadStream } from "node:fs";
+import { createReadStream, type ReadStream, type WriteStream } from "node:fs";
 import { stat, statfs } from "node:fs/promises";
 import { PassThrough } from "node:stream";
 import { pipeline } from "node:stream/promises";
@@ -10,7 +10,7 @@ import { type Entry, getFileNameLowLevel, openPromise, type ZipFile } from "yauz
 import { ZipFile as ZipWriter } from "yazl";
 import type { ArchiveEntry, PackedFile, TransferProgress } from "../src/device/host/hostProtocol";
 import { LARGEST_SHOWN } from "../src/device/largest";
-import { writeAside } from "./files";
+import { pourAside } from "./files";
 import { HostFailure, type Paths } from "./paths";
 
 /** For long operations: reports progress, and aborts when the page has cancelled the request. */
@@ -92,7 +92,7 @@ export class Archives {
     );
     const progress = { done: 0, total: sources.reduce((sum, { size }) => sum + size, 0) };
     await this.needRoom(progress.total);
-    await writeAside(target, async (temporary) => {
+    const fill = async (file: WriteStream) => {
       const archive = new ZipWriter();
       const output = archive.outputStream.pipe(new PassThrough());
       const fail = (error: Error) => output.destroy(error);
@@ -109,9 +109,9 @@ export class Archives {
         });
       }
       archive.end();
-      const file = createWriteStream(temporary, { highWaterMark: CHUNK });
       await pipeline(output, file, { signal }).finally(() => reading?.destroy());
-    });
+    };
+    await pourAside(target, fill, CHUNK);
     return { size: (await stat(target)).size };
   }
 
@@ -137,9 +137,9 @@ export class Archives {
         }
         if (sum !== entry.crc32) throw new HostFailure("other", `${name} is damaged`);
       }
-      await writeAside(this.paths.forChange(to), async (path) => {
+      await pourAside(this.paths.forChange(to), async (file) => {
         const content = await archive.openReadStreamPromise(entry);
-        await pipeline(content, checked, createWriteStream(path), { signal: watch.signal });
+        await pipeline(content, checked, file, { signal: watch.signal });
       });
       missing.delete(name);
     }
@@ -172,9 +172,7 @@ export class Archives {
 
 /** Opened only when it is read: damage that nobody waits for would end the host. */
 const writeEntry = (archive: ZipFile, entry: Entry, target: string): Promise<void> =>
-  writeAside(target, async (path) =>
-    pipeline(await archive.openReadStreamPromise(entry), createWriteStream(path)),
-  );
+  pourAside(target, async (file) => pipeline(await archive.openReadStreamPromise(entry), file));
 
 async function* entriesOf(archive: ZipFile): AsyncGenerator<{ name: string; entry: Entry }> {
   for await (const entry of archive.eachEntry()) {

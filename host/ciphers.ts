@@ -1,12 +1,11 @@
 // The host's side of `src/device/storage/ciphers.ts`. Bytes travel as lists of numbers.
 
 import { createCipheriv, pbkdf2 } from "node:crypto";
-import { createWriteStream } from "node:fs";
 import { open } from "node:fs/promises";
 import { pipeline } from "node:stream/promises";
 import { promisify } from "node:util";
 import type { Service } from "./appServer";
-import { writeAside } from "./files";
+import { pourAside } from "./files";
 import type { Paths } from "./paths";
 
 const BLOCK = 16;
@@ -44,7 +43,7 @@ export function cipherServices(paths: Paths): Record<string, Service> {
           yield other;
         }
       }
-      await writeAside(paths.forChange(String(data.to)), (path) => pipeline(turned, createWriteStream(path)));
+      await pourAside(paths.forChange(String(data.to)), (file) => pipeline(turned, file));
       return macs;
     },
   };

@@ -2,7 +2,7 @@
 // the end, so a file is never visible half written.
 
 import { createHash, randomBytes } from "node:crypto";
-import { createReadStream, createWriteStream, mkdirSync, renameSync } from "node:fs";
+import { createReadStream, createWriteStream, mkdirSync, renameSync, type WriteStream } from "node:fs";
 import {
   chmod,
   copyFile,
@@ -97,7 +97,7 @@ export class HostFiles {
   }
 
   async write(address: string, body: Readable): Promise<void> {
-    await writeAside(this.paths.forChange(address), (path) => pipeline(body, createWriteStream(path)));
+    await pourAside(this.paths.forChange(address), (file) => pipeline(body, file));
   }
 
   async append(address: string, body: Readable): Promise<void> {
@@ -162,6 +162,26 @@ export async function writeAside(path: string, fill: (temporary: string) => Prom
     await rm(temporary, { force: true });
     throw error;
   }
+}
+
+/**
+ * Like `writeAside`, but `fill` gets a stream. Ends only when its file is closed: one that is still being opened when
+ * the source fails would appear after everything was cleared away.
+ */
+export async function pourAside(
+  path: string,
+  fill: (file: WriteStream) => Promise<void>,
+  highWaterMark?: number,
+): Promise<void> {
+  await writeAside(path, async (temporary) => {
+    // What fails before `fill` listens still fails the pipeline; without a listener it would end the host.
+    const file = createWriteStream(temporary, { highWaterMark }).on("error", () => {});
+    const closed = new Promise<void>((resolve) => file.once("close", resolve));
+    await fill(file).finally(() => {
+      file.destroy();
+      return closed;
+    });
+  });
 }
 
 const flush = (file: FileHandle): Promise<void> => file.datasync().finally(() => file.close());

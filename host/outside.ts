@@ -1,14 +1,14 @@
 // HTTP requests to other servers, without a browser's restrictions on methods, headers and origins.
 
 import { lookup } from "node:dns/promises";
-import { createWriteStream } from "node:fs";
+import type { WriteStream } from "node:fs";
 import { statfs } from "node:fs/promises";
 import { dirname } from "node:path";
 import { Readable, Transform } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import type { HttpReplyHead, HttpRequestHead, TransferProgress } from "../src/device/host/hostProtocol";
 import { type Asked, afterRedirect, MOST_REDIRECTS } from "../src/device/network/redirects";
-import { writeAside } from "./files";
+import { pourAside } from "./files";
 import { HostFailure } from "./paths";
 
 /** Bytes of a download between two looks at the disk. */
@@ -64,7 +64,8 @@ export class Outside {
     let done = 0;
     let nextLook = LOOK_EVERY;
     const body = reply.body;
-    await writeAside(path, async (temporary) => {
+    // With a small buffer, the download would pause for the disk after every chunk.
+    const fill = async (file: WriteStream) => {
       await pipeline(
         body,
         countBytes(async (size) => {
@@ -72,13 +73,13 @@ export class Outside {
           report({ done, total });
           if (done < nextLook) return;
           nextLook = done + LOOK_EVERY;
-          await leaveRoom(temporary);
+          await leaveRoom(path);
         }),
-        // With a small buffer, the download would pause for the disk after every chunk.
-        createWriteStream(temporary, { highWaterMark: 4 << 20 }),
+        file,
       );
       if (total > 0 && done !== total) throw new HostFailure("unreachable", "The connection ended early");
-    });
+    };
+    await pourAside(path, fill, 4 << 20);
     return reply.head;
   }
 

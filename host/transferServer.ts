@@ -1,13 +1,13 @@
 // The one server of the host that other devices reach, for as long as the screen for it is open. It shows the upload
 // page, and takes book files and their manifests from those who know the code. Nothing that it took can be read back.
 
-import { createWriteStream, existsSync } from "node:fs";
+import { existsSync } from "node:fs";
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
 import { isIP } from "node:net";
 import { join } from "node:path";
 import { pipeline } from "node:stream/promises";
 import { isSecret } from "./entrance";
-import { failureOf, writeAside } from "./files";
+import { failureOf, pourAside } from "./files";
 import { forBrowsers, listen, portOf } from "./listen";
 import { networkAddresses } from "./networkAddresses";
 import { HostFailure } from "./paths";
@@ -60,7 +60,7 @@ export async function serveTransfers(
     if (!isManifest && !extensions.includes(extension)) return answer(response, 415, "Books only");
     const path = join(root, "dav", name);
     if (existsSync(path)) return answer(response, 409, "It is there already");
-    await writeAside(path, (temporary) => pipeline(request, createWriteStream(temporary)));
+    await pourAside(path, (file) => pipeline(request, file));
     answer(response, 201, "");
   }
 
