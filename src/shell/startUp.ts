@@ -20,6 +20,7 @@ export function loadSettings(): void {
   store.fetchTheme();
   store.fetchIsEinkMode();
   store.fetchIsHideShelfBook();
+  store.fetchRecentBookList();
   store.fetchShelfList();
   store.fetchSortedShelfList();
   store.fetchBookSortCode();

@@ -27,8 +27,8 @@ import {
 } from "./accountActions";
 import { askForToken, loginOptionsWithout, reasonToKeep } from "./loginOptions";
 import { regionNames } from "./RegionSheet";
+import { UnreadyProviders } from "./UnreadyProviders";
 import { useLoginReturn } from "./useAuthReturn";
-import { useProviderHint } from "./useProviderHint";
 
 export function Account() {
   const t = useT();
@@ -36,7 +36,6 @@ export function Account() {
   const { colors } = useTheme();
   const logins = useManagerStore((state) => state.loginOptionList);
   const region = getServerRegion();
-  const lackOf = useProviderHint();
   const { fetchLoginOptionList } = useManagerStore.getState();
   useEffect(() => void fetchLoginOptionList(), [fetchLoginOptionList]);
   useLoginReturn("setting/account", (provider, code, action) =>
@@ -59,12 +58,13 @@ export function Account() {
     else if (await openConfirmSheet(t("Confirm deletion"), "confirmRemoveLogin"))
       await handleRemoveLogin(provider);
   };
-  const loginRows = loginOptionsWithout("apple").map(({ label, value: provider }) => {
+  const options = loginOptionsWithout("apple");
+  const loginOf = (provider: LoginProvider) => logins?.find((bound) => bound.provider === provider);
+  const loginRows = options.map(({ label, value: provider }) => {
     if (!logins) return { title: label, onPress: () => void fetchLoginOptionList() };
-    const login = logins.find((bound) => bound.provider === provider);
+    const login = loginOf(provider);
     return {
       title: label,
-      subtitle: login ? undefined : lackOf(provider),
       value: login ? login.email || t("Bound") : t("Not bound"),
       isDimmed: !login,
       onPress: () => (login ? handleUnbind(provider) : askForProof(provider, "addLogin")),
@@ -98,6 +98,7 @@ export function Account() {
         style={styles.manual}
         onPress={() => askForToken(loginOptionsWithout("email"), 6, handleAddLogin)}
       />
+      {logins && <UnreadyProviders among={options.filter(({ value }) => !loginOf(value))} />}
     </SettingsPage>
   );
 }

@@ -22,9 +22,9 @@ import { handleLogin } from "./accountActions";
 import { askForToken, loginOptionsWithout } from "./loginOptions";
 import { RegionSheet, regionNames } from "./RegionSheet";
 import { ChinaFlagIcon, GithubIcon, GoogleIcon, MicrosoftIcon } from "./SignInLogos";
+import { UnreadyProviders } from "./UnreadyProviders";
 import { UserTerm } from "./UserTerm";
 import { useLoginReturn } from "./useAuthReturn";
-import { useProviderHint } from "./useProviderHint";
 
 /** The provider that most people of a region can reach gets the large button, in its maker's colours. */
 const firstProviders = {
@@ -48,9 +48,6 @@ export function LoginScreen() {
     setRegion(chosen);
   };
   const first = firstProviders[region];
-  const lackOf = useProviderHint();
-  const lacking = loginOptionsWithout("email", "apple").filter(({ value }) => lackOf(value));
-  const lack = lacking[0] && lackOf(lacking[0].value);
   const toContinue = (name: TextKey) => t("Use {{name}} to continue", { name: t(name) });
   const logoOf = (provider: string) =>
     provider === "google" ? (
@@ -66,6 +63,7 @@ export function LoginScreen() {
     <View style={styles.screen}>
       <ScreenHeader title={t("Login options")} />
       <ScrollView contentContainerStyle={styles.column}>
+        <PlainView style={styles.rest} />
         <Illustration icon="book-open" size={150} />
         <ListRow
           label={t("Server region")}
@@ -110,16 +108,14 @@ export function LoginScreen() {
             />
           ))}
         </PlainView>
-        {lack && (
-          <Text style={styles.lacking}>
-            {lacking.map(({ label }) => t(label)).join(", ")}: {t(lack)}
-          </Text>
-        )}
         <Button
           label={t("Manually enter token")}
           style={styles.manual}
           onPress={() => askForToken(loginOptionsWithout("apple", "email"), 1, handleLogin)}
         />
+        <PlainView style={[styles.rest, styles.lines]}>
+          <UnreadyProviders among={loginOptionsWithout("email", "apple")} />
+        </PlainView>
       </ScrollView>
       <UserTerm />
       {isChoosing && (
@@ -136,10 +132,12 @@ const styles = StyleSheet.create({
     width: "100%",
     maxWidth: 440,
     alignSelf: "center",
-    justifyContent: "center",
     gap: 16,
     padding: 20,
   },
+  // The same above and below the column, whatever it holds.
+  rest: { flexGrow: 1, flexBasis: 0 },
+  lines: { minHeight: 36 },
   region: { marginTop: 16, borderRadius: 12, gap: 6 },
   regionName: { fontSize: 15 },
   large: { minHeight: 50, borderRadius: 25 },
@@ -148,6 +146,5 @@ const styles = StyleSheet.create({
   rule: { flex: 1, height: StyleSheet.hairlineWidth },
   more: { fontSize: 13, opacity: 0.6 },
   round: { width: 50, height: 50, borderRadius: 25, borderWidth: 1 },
-  lacking: { fontSize: 13, opacity: 0.7, textAlign: "center", marginTop: 14 },
   manual: { alignSelf: "center" },
 });

@@ -8,7 +8,7 @@ export type ProviderHint = (service: string) => TextKey | undefined;
 
 const requests: Readonly<Record<string, AuthRequest>> = { ...LoginAuthRequest, ...DriveAuthRequest };
 
-export async function fetchProviderHint(): Promise<ProviderHint> {
+async function fetchProviderHint(): Promise<ProviderHint> {
   const { data } = await getUserRequest().getProviders();
   return (service) => {
     const request = Object.hasOwn(requests, service) ? requests[service] : undefined;
@@ -19,8 +19,16 @@ export async function fetchProviderHint(): Promise<ProviderHint> {
   };
 }
 
+/** The next screen shows at once what the last one has heard: lines that come later push its rows away. */
+let latest: ProviderHint = () => undefined;
+
 export function useProviderHint(): ProviderHint {
-  const [hint, setHint] = useState<ProviderHint>(() => () => undefined);
-  useEffect(() => void fetchProviderHint().then((told) => setHint(() => told)), []);
+  const [hint, setHint] = useState(() => latest);
+  useEffect(() => {
+    void fetchProviderHint().then((told) => {
+      latest = told;
+      setHint(() => told);
+    });
+  }, []);
   return hint;
 }

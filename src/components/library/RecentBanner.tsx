@@ -2,7 +2,6 @@
 
 import { useState } from "react";
 import { ScrollView, StyleSheet, useWindowDimensions, View } from "react-native";
-import type { Book } from "@/kit/records/records";
 import { isOn } from "@/kit/settings/setting";
 import { DatabaseService } from "@/services/records/databaseService";
 import { useBookStore } from "@/stores/bookStore";
@@ -19,9 +18,16 @@ const leastWidth = 300;
 export function RecentBanner() {
   const accent = useAccent();
   const { width, height } = useWindowDimensions();
-  const books = useRecentBooks();
+  const recent = useManagerStore((state) => state.recentBookList);
+  const library = useBookStore((state) => state.books);
+  const books = useAsyncValue(
+    () => DatabaseService.getRecordsByKeys(recent.slice(0, 3), "books"),
+    [recent, library],
+  );
   const [room, setRoom] = useState(0);
-  if (books.length === 0 || isOn("isHideRecentBanner")) return null;
+  if (recent.length === 0 || books?.length === 0 || isOn("isHideRecentBanner")) return null;
+  // Keeps the menu below in place, which can be used while the books load.
+  if (!books) return <View style={styles.card} />;
   const isWide = Math.min(width, height) >= 600 || width > height;
   const third = (room - 2 * margin - 2 * gap) / 3;
   const cardWidth = !isWide ? width - 2 * margin : third < leastWidth ? 360 : Math.min(360, third);
@@ -39,17 +45,6 @@ export function RecentBanner() {
         </View>
       ))}
     </ScrollView>
-  );
-}
-
-function useRecentBooks(): readonly Book[] {
-  const recentBookList = useManagerStore((state) => state.recentBookList);
-  const library = useBookStore((state) => state.books);
-  return (
-    useAsyncValue(
-      () => DatabaseService.getRecordsByKeys(recentBookList.slice(0, 3), "books"),
-      [recentBookList, library],
-    ) ?? []
   );
 }
 
