@@ -132,7 +132,8 @@ it("opens a comic's page as it was left: whole again, or enlarged a moment ago",
       .getByRole("button", { name: /A small book/ })
       .last()
       .click();
-    await picture.waitFor();
+    // Only a loaded picture can be enlarged.
+    await expect.poll(() => picture.evaluate(({ naturalWidth }: HTMLImageElement) => naturalWidth)).toBe(60);
     await page.waitForTimeout(600);
   };
   await picture.waitFor();
