@@ -36,6 +36,7 @@ const THUMBNAIL_HEIGHT = 390;
 const THUMBNAIL_PIXELS = 3 * THUMBNAIL_HEIGHT ** 2;
 const LARGE_COVER = 60_000;
 const IMMENSE_COVER = 50_000_000;
+const isLightCover = (picture: Uint8Array) => isLightPicture(picture, lightCover);
 
 let reading: Promise<void> | null = null;
 let isOutdated = false;
@@ -110,12 +111,10 @@ async function createThumbnail({ name: file, size }: FolderEntry, name: string):
   const thumbnail = files.join(thumbnailFolder, name);
   try {
     // One at a time, to keep the app responsive.
-    const isLight = await inTurn(async () => {
-      if (size > IMMENSE_COVER || !isLightPicture(await files.readBytes(cover), lightCover)) return false;
-      await makeThumbnail(files.pageAddress(cover), thumbnail, THUMBNAIL_HEIGHT);
-      return true;
-    });
-    if (!isLight) await makeLightCopy(cover, thumbnail, THUMBNAIL_PIXELS);
+    const isMade = await inTurn(
+      async () => size <= IMMENSE_COVER && makeThumbnail(cover, thumbnail, THUMBNAIL_HEIGHT, isLightCover),
+    );
+    if (!isMade) await makeLightCopy(cover, thumbnail, THUMBNAIL_PIXELS);
   } catch (error) {
     console.warn("A cover gets no thumbnail", error);
     // Otherwise each start would try again.

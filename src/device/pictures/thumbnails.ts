@@ -2,10 +2,16 @@
 
 import { files } from "../storage/files";
 
-/** Writes a copy of this height. `address` is one that the page can load. */
-export async function makeThumbnail(address: string, to: string, height: number): Promise<void> {
-  const reply = await fetch(address);
-  const picture = await createImageBitmap(await reply.blob(), {
+/** Writes a copy of this height. Answers false, without decoding the picture, if `mayDecode` refuses its bytes. */
+export async function makeThumbnail(
+  path: string,
+  to: string,
+  height: number,
+  mayDecode: (bytes: Uint8Array) => boolean,
+): Promise<boolean> {
+  const file = await (await fetch(files.pageAddress(path))).blob();
+  if (!mayDecode(new Uint8Array(await file.arrayBuffer()))) return false;
+  const picture = await createImageBitmap(file, {
     resizeHeight: height,
     resizeQuality: "medium",
   });
@@ -18,4 +24,5 @@ export async function makeThumbnail(address: string, to: string, height: number)
   context.drawImage(picture, 0, 0);
   picture.close();
   await files.write(to, await canvas.convertToBlob({ type: "image/jpeg", quality: 0.8 }));
+  return true;
 }

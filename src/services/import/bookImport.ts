@@ -24,7 +24,7 @@ import { CoverUtil } from "../library/coverUtil";
 import { bookPath } from "../library/libraryFolders";
 import { rescueBook } from "../library/rescueBook";
 import { smallCoverUrl } from "../library/smallCover";
-import { DatabaseService } from "../records/databaseService";
+import { DatabaseService, recordAddress } from "../records/databaseService";
 
 export interface ImportedFile {
   bookName: string;
@@ -188,8 +188,9 @@ export async function saveImportedBook(
 ): Promise<boolean> {
   let isSaved = false;
   let coverName = "";
-  // Of a book that was deleted without its file.
-  const hasKeptFile = (await files.info(bookPath(book))).exists;
+  // A deleted book may have left its file. Nothing is journaled of a new key, which saves each new book a look.
+  const isKnown = ConfigService.getSyncRecord(recordAddress("books", book.key)).operation !== "";
+  const hasKeptFile = isKnown && (await files.info(bookPath(book))).exists;
   try {
     await BookUtil.saveBook(book.key, path, book.format);
     coverName = await CoverUtil.writeCover(book.key, cover);
