@@ -3,7 +3,7 @@
 
 import type { SqlValue, StoredEntry } from "../host/hostProtocol";
 import { saveChange, storedStatements } from "./changes";
-import { checkTrees, MOST_ROWS } from "./imageTrees";
+import { checkTrees } from "./imageTrees";
 import { type MemoryDatabase, openInMemory, type Parameters, type Row } from "./sqlite";
 
 export type { Parameters, Row, SqlValue };
@@ -19,15 +19,14 @@ export class Database {
     private readonly db: MemoryDatabase,
   ) {}
 
-  /** For images from a drive or a backup: those of the app itself may have any number of rows. */
+  /** For images from a drive or a backup. Those of the app itself hold only what this has let in. */
   static async openForeign(name: string, image: Uint8Array): Promise<Database> {
-    checkTrees(image, MOST_ROWS);
+    checkTrees(image);
     return Database.open(name, image);
   }
 
   /** Opens an image (none: an empty database). Rejects when its bytes are not a sound database. */
   static async open(name: string, image?: Uint8Array): Promise<Database> {
-    if (image) checkTrees(image);
     const database = new Database(name, await openInMemory(image && withoutWal(image)));
     try {
       database.refuseProgram();

@@ -1,7 +1,7 @@
 import initSqlJs, { type Database } from "sql.js";
 import { expect, it } from "vitest";
 import { endlessSchema } from "../../../test/endlessTable";
-import { checkTrees, MOST_ROWS } from "./imageTrees";
+import { checkTrees } from "./imageTrees";
 
 const SQL = await initSqlJs();
 
@@ -59,5 +59,5 @@ it.each<[string, () => Uint8Array]>([
   ["a table with more rows than the memory has room for", crowded],
   ["a page that does not exist", () => changed((view, root) => view.setUint32(root + 8, 1e6))],
 ])("refuses %s", (_, make) => {
-  expect(() => checkTrees(make(), MOST_ROWS)).toThrow("damaged");
+  expect(() => checkTrees(make())).toThrow("damaged");
 });

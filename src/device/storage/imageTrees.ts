@@ -9,7 +9,7 @@ const MOST_SCHEMA_BYTES = 100_000;
  * For a table from outside. A row of nothing has seven bytes in the file and almost a thousand in the app, which would end.
  * Ten times as many as very large libraries have.
  */
-export const MOST_ROWS = 500_000;
+const MOST_ROWS = 500_000;
 /** SQLite itself goes no deeper. */
 const DEEPEST = 20;
 
@@ -22,10 +22,10 @@ const INDEX_LEAF = 10;
  * Throws unless each page belongs to one place of one tree, and no table has more rows. What they hold is for SQLite to
  * check.
  */
-export function checkTrees(image: Uint8Array, mostRows = Number.POSITIVE_INFINITY): void {
+export function checkTrees(image: Uint8Array): void {
   // SQLite takes an empty file for a new database, and refuses other short ones.
   if (image.length < 512) return;
-  const trees = new Trees(image, mostRows);
+  const trees = new Trees(image);
   const schema: Uint8Array[] = [];
   trees.follow(1, schema);
   for (const row of schema) trees.follow(rootIn(row));
@@ -41,10 +41,7 @@ class Trees {
   private readonly ahead: { page: number; depth: number }[] = [];
   private rows = 0;
 
-  constructor(
-    private readonly image: Uint8Array,
-    private readonly mostRows: number,
-  ) {
+  constructor(private readonly image: Uint8Array) {
     this.view = new DataView(image.buffer, image.byteOffset, image.byteLength);
     const size = this.view.getUint16(16);
     this.pageSize = size === 1 ? 65_536 : size;
@@ -91,7 +88,7 @@ class Trees {
   /** Answers where the part ends that is on the row's page; the rest lies on pages of its own. */
   private readRow(at: number, type: number, schema?: Uint8Array[]): number {
     const { view, usable } = this;
-    if (++this.rows > this.mostRows) refuse("a table has too many rows");
+    if (++this.rows > MOST_ROWS) refuse("a table has too many rows");
     const length = numberAt(view, at);
     if (length > view.byteLength) refuse("a row is too long");
     const afterLength = afterNumber(view, at);
