@@ -33,6 +33,11 @@ async function setUpBooks(...way: Parameters<typeof setUp>) {
     const made = new app.Note(bookKey, "", 0, "", "", "", text, "", "", []);
     await finish(app.DatabaseService.saveRecord(made, "notes"));
   }
+  async function edit({ app }: Device, key: string, changes: object, journal = true) {
+    const book = await app.DatabaseService.getRecord(key, "books");
+    if (!book) throw new Error("The book is missing");
+    await finish(app.DatabaseService.updateRecord({ ...book, ...changes }, "books", journal));
+  }
   /** Each book by its key, with its title, the text of its file, and its notes. */
   async function libraryOf(device: Device) {
     const notes = await device.app.DatabaseService.getAllRecords("notes");
@@ -43,7 +48,7 @@ async function setUpBooks(...way: Parameters<typeof setUp>) {
       }),
     );
   }
-  return { ...setting, finish, add, note, libraryOf };
+  return { ...setting, finish, add, note, edit, libraryOf };
 }
 
 describe("copies of one book", () => {
@@ -179,18 +184,12 @@ describe("copies that are joined", () => {
     await add(b, high, "Sea");
     const pick = (device: Device, key: string, text: string) =>
       finish(Promise.resolve(things.cover.write(device, key, text)));
-    const edit = async ({ app }: Device, key: string, changes: object) => {
-      const book = await app.DatabaseService.getRecord(key, "books");
-      if (!book) throw new Error("The book is missing");
-      await finish(app.DatabaseService.updateRecord({ ...book, ...changes }, "books"));
-    };
     const syncAll = async (...order: Device[]) => {
       for (const device of order) await sync(device);
     };
     return {
       ...setting,
       pick,
-      edit,
       syncAll,
       remove: ({ app }: Device) => finish(app.CoverUtil.deleteCover(high)),
     };
@@ -326,6 +325,19 @@ describe("copies that are joined", () => {
         await edit(b, high, { name: "b", description: password });
         await edit(a, low, { name: "a" });
         await syncAll(b, a);
+      },
+    ],
+    [
+      "of the copy, if the drive has lost the other book before their device hears of the join",
+      { name: "b" },
+      async ({ a, b, edit, sync, stored }) => {
+        await sync(b);
+        const table = stored.get("config/books.db") ?? new Uint8Array();
+        await edit(b, high, { name: "b" });
+        await sync(a);
+        // A run that began before the join has ended later.
+        stored.set("config/books.db", table);
+        await sync(b);
       },
     ],
   ])("keep the details %s", async (_which, wanted, act) => {

@@ -4,6 +4,7 @@
 
 import { compareKeys } from "../records/recordKey";
 import type { SyncRecord } from "../settings/configService";
+import { inSlices } from "../util/inSlices";
 import { addressOf, type ConfigDocument, type SettingAddress, TRASH } from "./configDocument";
 import { isLiving, type Journal, recordPrefix, settingKey } from "./journal";
 
@@ -97,4 +98,32 @@ export function keepJoinedBooks(
     for (const [book, entry] of kept) knowing.journal.set(book, entry);
   }
   return rescued;
+}
+
+/**
+ * After an interrupted or overwritten sync, the cloud's journal can name a book that its files lack until a device sends
+ * it again. A copy that was joined meanwhile has to stay here until then: it may have gone into that book, which should
+ * get the details that the user has edited here.
+ */
+export async function awaitJoinedBooks(
+  { own, theirs }: { own: Journal; theirs: Journal },
+  readBooks: () => Promise<ReadonlyMap<string, unknown>>,
+): Promise<void> {
+  const prefix = recordPrefix("books");
+  const joined: string[] = [];
+  const missing: string[] = [];
+  await inSlices(theirs, ([journalKey, entry]) => {
+    if (!journalKey.startsWith(prefix)) return;
+    const key = journalKey.slice(prefix.length);
+    const ours = own.get(journalKey);
+    if (isLiving(entry)) {
+      if (!isLiving(ours)) missing.push(key);
+    } else if (!ours || isLiving(ours)) {
+      const join = settingKey("objectConfig", JOINED_BOOKS, key);
+      if (theirs.has(join) || own.has(join)) joined.push(journalKey);
+    }
+  });
+  if (joined.length === 0 || missing.length === 0) return;
+  const found = await readBooks();
+  if (missing.some((key) => !found.has(key))) for (const key of joined) theirs.delete(key);
 }

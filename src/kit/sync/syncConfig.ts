@@ -35,7 +35,7 @@ import {
   withCompanions,
 } from "./configDocument";
 import { reviveCovers } from "./coverTasks";
-import { keepJoinedBooks } from "./joinedBooks";
+import { awaitJoinedBooks, keepJoinedBooks } from "./joinedBooks";
 import {
   fieldsOf,
   isLiving,
@@ -126,6 +126,7 @@ class Exchange {
     const { seen, own, theirs } = this;
     reviveCovers(document, this.storage.readSetting, { seen, own, theirs });
     const rescued = keepJoinedBooks(document, this.storage.readSetting, { own, theirs });
+    await awaitJoinedBooks({ own, theirs }, readBooks);
     const mode = this.conflictMode(document);
     const result = await compareAll(this.own, this.theirs, mode);
     const tables = databaseList.filter((table) => this.localKeys.has(table));
