@@ -349,6 +349,40 @@ describe("copies that are joined", () => {
       expect(await app.DatabaseService.getAllRecords("books")).toMatchObject([{ key: low, ...wanted }]);
   });
 
+  test.each<[string, (setting: Awaited<ReturnType<typeof setUpBooks>>) => Promise<unknown>]>([
+    [
+      "was added again",
+      async ({ b, add, finish }) => {
+        await finish(b.app.deleteBooks([high], () => {}));
+        await add(b, high, "Sea");
+      },
+    ],
+    [
+      "has got a file of another size",
+      async ({ b, finish }) => {
+        b.disk.set(pathsOf(high).book, bytesOf("Sea, abridged"));
+        await finish(b.app.BookUtil.isBookOffline({ key: high, format: "EPUB", size: 3 }));
+      },
+    ],
+    [
+      "has got its missing MD5",
+      async ({ b, edit, finish }) => {
+        await edit(b, high, { md5: "" }, false);
+        await finish(b.app.BookUtil.completeMd5s());
+      },
+    ],
+  ])("keep edited details beside those of a newer copy that %s", async (_what, change) => {
+    const setting = await setUpBooks();
+    const { a, b, add, edit, sync } = setting;
+    await add(a, low, "Sea");
+    await edit(a, low, { name: "a" });
+    await add(b, high, "Sea");
+    await change(setting);
+    for (const device of [b, a, b, a]) await sync(device);
+    for (const { app } of [a, b])
+      expect(await app.DatabaseService.getAllRecords("books")).toMatchObject([{ key: low, name: "a" }]);
+  });
+
   test("leave nothing to a book that is made from the same file after theirs was deleted", async () => {
     const { a, b, add, pick, finish, syncAll } = await setUpChoices();
     await pick(b, high, "b");

@@ -146,8 +146,8 @@ export const BookUtil = {
       try {
         if (!(await BookUtil.isBookOfflineFast(file))) continue;
         const { md5 } = await files.info(bookPath(file), { md5: true });
-        const book = await DatabaseService.getRecord(file.key, "books");
-        if (book && md5) await DatabaseService.updateRecord({ ...book, md5 }, "books");
+        const sql = "UPDATE books SET md5 = ? WHERE key = ?";
+        if (md5) await adjustRecords("books", sql, [md5, file.key], [file.key]);
       } catch (error) {
         console.error("A book's MD5 cannot be computed", error);
       }

@@ -53,8 +53,13 @@ function detailsToMove(moves: Joins): Details[] {
  * record is brought back, its entry becomes an "update" without an edit. So that counts as older than any certain edit.
  */
 function detailsOf(book: Book): Details {
-  const { operation, time, revives = -1 } = ConfigService.getSyncRecord(recordAddress("books", book.key));
-  if (operation !== "update") return { book, time: -1 };
+  const {
+    operation,
+    time,
+    unedited,
+    revives = -1,
+  } = ConfigService.getSyncRecord(recordAddress("books", book.key));
+  if (operation !== "update" || unedited) return { book, time: -1 };
   return { book, time: time > revives ? time : time / 1_000_000 };
 }
 

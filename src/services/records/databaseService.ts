@@ -151,7 +151,9 @@ function write(
     const address = recordAddress(table, key);
     const { apart: known, ...entry } = ConfigService.nextSyncRecord(address, operation);
     const md5 = md5s.get(key) || undefined;
-    return { address, entry: { ...entry, ...mark, md5, apart: apart.get(key) ?? known } };
+    // A book that is added again comes with the details of its file.
+    const unedited = (table === "books" && operation === "save" && entry.operation === "update") || undefined;
+    return { address, entry: { ...entry, ...mark, md5, unedited, apart: apart.get(key) ?? known } };
   });
   return writeWithJournal(table, sql, values, entries);
 }
@@ -166,13 +168,18 @@ export function adjustRecords(
   values: Parameters,
   keys: readonly string[],
 ): Promise<boolean> {
-  const entries = keys.map((key) => {
-    const address = recordAddress(table, key);
-    const known = ConfigService.getSyncRecord(address);
-    const time = (known.time || 0) + 0.5;
-    return { address, entry: { ...known, operation: "update", time, apart: undefined } };
+  // What the user is just writing would otherwise count as older than it is.
+  return afterWrites(() => {
+    const entries = keys.flatMap((key) => {
+      const address = recordAddress(table, key);
+      const known = ConfigService.getSyncRecord(address);
+      if (known.operation === "delete") return [];
+      const time = (known.time || 0) + 0.5;
+      const unedited = (table === "books" && known.operation !== "update") || known.unedited;
+      return { address, entry: { ...known, operation: "update", time, unedited, apart: undefined } };
+    });
+    return writeWithJournal(table, sql, values, entries);
   });
-  return writeWithJournal(table, sql, values, entries);
 }
 
 /** Runs a statement and saves its journal entries in one transaction. */
