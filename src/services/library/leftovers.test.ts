@@ -130,3 +130,22 @@ test("one image replaces the covers of many books, both on the device and on the
     .poll(() => Object.fromEntries(drive.content))
     .toEqual({ "cover/1.jpg": "new.jpg", "cover/2.jpg": "new.jpg" });
 });
+
+test.each([
+  ["set for", ["1.jpg"]],
+  ["deleted with", []],
+])("a cover that is picked for one book goes when covers are %s many books meanwhile", async (what, left) => {
+  for (const name of ["new.jpg", "other.png"]) await files.write(files.join(coverFolder, name), name);
+  await addBook("1");
+  const pick = () => CoverUtil.saveCoverUri("1", files.join(coverFolder, "other.png"));
+  if (what === "set for") await changeCovers(["1"], files.join(coverFolder, "new.jpg"), () => void pick());
+  else {
+    const { deleteRecords } = DatabaseService;
+    vi.spyOn(DatabaseService, "deleteRecords").mockImplementationOnce(async (...way) => {
+      await pick();
+      return deleteRecords(...way);
+    });
+    await deleteBooks(["1"], () => {});
+  }
+  expect(await CoverUtil.getLocalCoverList()).toEqual([...left, "new.jpg", "other.png"]);
+});

@@ -6,7 +6,7 @@ import { DatabaseService } from "../records/databaseService";
 import { deleteFromDrive, sendCovers } from "../sync/fileTransfers";
 import { markPending } from "../sync/pendingOnDrive";
 import { forgetBooks } from "./bookUtil";
-import { chooseCover } from "./coverChoices";
+import { choiceOf, chooseCover } from "./coverChoices";
 import { CoverUtil, coverName } from "./coverUtil";
 import { rememberFilesOf } from "./deletedFiles";
 import { coverFolder } from "./libraryFolders";
@@ -35,6 +35,13 @@ async function coversByKey(): Promise<Map<string, string[]>> {
   return covers;
 }
 
+/** The user may have picked one for this book alone since all were listed. */
+function coversNow(key: string, listed: ReadonlyMap<string, string[]>): string[] {
+  const names = listed.get(key) ?? [];
+  const chosen = choiceOf(key)?.name;
+  return chosen && !names.includes(chosen) ? [...names, chosen] : names;
+}
+
 async function removeCovers(names: readonly string[]): Promise<void> {
   if (names.length > 0) await files.removeAll(names.map((name) => files.join(coverFolder, name)));
 }
@@ -53,10 +60,11 @@ export async function deleteBooks(keys: readonly string[], onProgress: OnProgres
       await rememberFilesOf(batch);
       if (!(await DatabaseService.deleteRecords(batch, "books", { keepsFile: true })))
         throw new Error("The records stay");
+      const names = batch.flatMap((key) => coversNow(key, covers));
       // The place in the book stays with its notes, for whoever adds it again.
       forgetBooks(batch, ["returnLocation", "ttsLocation"]);
       deleted.push(...batch);
-      await removeCovers(batch.flatMap((key) => covers.get(key) ?? []));
+      await removeCovers(names);
     });
   } finally {
     // Runs in the background; the caller does not wait for the drive.
@@ -76,7 +84,7 @@ export async function changeCovers(
     await chooseCover(key, async () => {
       const name = coverName(key, picture);
       await files.copy(picture, files.join(coverFolder, name));
-      await removeCovers((covers.get(key) ?? []).filter((other) => other !== name));
+      await removeCovers(coversNow(key, covers).filter((other) => other !== name));
       return name;
     });
     changed.push(key);
