@@ -423,7 +423,13 @@ test("books of a device whose first sync was cut off are not invalid", async () 
   await make(a, "book", "1");
   await expect(sync(a, /^upload.*config.json/)).rejects.toThrow();
   await sync(b);
-  expect([await all(b, "book"), await world.finish(b.app.getInvalidBooks())]).toEqual([{ 1: "text" }, []]);
+  const invalid = () => world.finish(b.app.getInvalidBooks());
+  expect([await all(b, "book"), await invalid()]).toEqual([{ 1: "text" }, []]);
+  const [book] = await b.app.DatabaseService.getAllRecords("books");
+  if (book) await world.finish(b.app.DatabaseService.updateRecord({ ...book, name: "edited" }, "books"));
+  expect(await invalid()).toEqual([]);
+  await sync(b);
+  expect(await invalid()).toEqual([]);
 });
 
 test.each(["new", "known"])(

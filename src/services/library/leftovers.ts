@@ -3,12 +3,12 @@
 
 import { outsideTrash } from "@/kit/library/trash";
 import { formerKey, timeOfKey } from "@/kit/records/recordKey";
-import { ConfigService, type SyncRecord } from "@/kit/settings/configService";
+import { ConfigService } from "@/kit/settings/configService";
 import type { SyncStamp } from "@/kit/sync/compareJournals";
 import { fieldsOf } from "@/kit/sync/journal";
 import { isStamp } from "@/kit/sync/syncLists";
 import { ConfigUtil } from "../records/configUtil";
-import { DatabaseService, readKeys, recordAddress } from "../records/databaseService";
+import { DatabaseService, readKeys } from "../records/databaseService";
 import { openSyncStorage, STAMPS_DUE } from "../sync/syncStorage";
 import { type BookListRow, BookUtil, cacheName } from "./bookUtil";
 import { findCopies, finishJoins } from "./joinBooks";
@@ -37,23 +37,14 @@ export async function getInvalidBooks(): Promise<BookListRow[]> {
   // Of a device without a stamp it is not known what it has yet to send.
   const devices = Object.keys(ConfigService.getAllSyncRecord()).filter(isStamp).map(fieldsOf);
   if (devices.some(({ key }) => !(key in stamps))) return [];
-  const isAnyFromUnknown = others.length === 0 && all.some(({ key }) => isFromUnknown(entryOf(key)));
-  // Once the user has edited such a book, nothing tells any more where it comes from.
-  const mayBeFromUnknown = (entry: SyncRecord) => isFromUnknown(entry) || entry.operation === "update";
   return books.filter(
     (book) =>
       !present.has(bookFileName(book)) &&
       !present.has(cacheName(book.key)) &&
       !apart.has(book.key) &&
-      !others.some((stamp) => mayHaveToSend(stamp, book.key)) &&
-      !(isAnyFromUnknown && mayBeFromUnknown(entryOf(book.key))),
+      !others.some((stamp) => mayHaveToSend(stamp, book.key)),
   );
 }
-
-const entryOf = (bookKey: string) => ConfigService.getSyncRecord(recordAddress("books", bookKey));
-
-/** Whether the book comes from a device that has sent its records, but has not finished its first sync yet. */
-const isFromUnknown = ({ operation, time }: SyncRecord) => operation === "save" && time === 0;
 
 /** Adding a book takes less than this, and so does a sync until it has sent the records. The two can overlap. */
 const OVERLAP = 600_000;

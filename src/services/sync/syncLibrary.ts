@@ -39,8 +39,9 @@ export interface SyncRequest {
 export function syncLibrary({ drive, server, onRead, onArrived, onProgress }: SyncRequest): Promise<void> {
   const run = async () => {
     await finishJoins().catch(tellOfCopies);
+    const storage = await openSyncStorage();
     const unreadable = await syncConfig({
-      storage: await openSyncStorage(),
+      storage,
       cloud: server ? serverCloud(server) : driveCloud(drive),
       now: Date.now,
       onRead,
@@ -56,7 +57,11 @@ export function syncLibrary({ drive, server, onRead, onArrived, onProgress }: Sy
           covers.flatMap(({ name, key }) => (name === COVER_CHOICES ? key : [])),
         );
       },
-      onStamped: () => ConfigService.removeItem(STAMPS_DUE),
+      onStamped() {
+        // A device whose first sync was cut off can have sent its books without a stamp.
+        const stamps = Object.keys(ConfigService.getAllObjectConfig("cloudSyncTime"));
+        if (stamps.some((id) => id !== storage.deviceId)) ConfigService.removeItem(STAMPS_DUE);
+      },
       async onApplied() {
         // Like an import, which refuses a file that is there already.
         await joinCopies().catch(tellOfCopies);
