@@ -319,6 +319,18 @@ describe("covers and files", () => {
     }
   });
 
+  test("a cover that is chosen for a book that the drive has lost stays there", async () => {
+    const { a, b, change, make, sync, stored, inCloud } = await setUpBooks();
+    const table = stored.get("config/books.db") ?? new Uint8Array();
+    await make(a, "book", "3");
+    await change(a, "3", "chosen", "png", /^$/);
+    await sync(a);
+    // A run that began before has ended later.
+    stored.set("config/books.db", table);
+    await sync(b);
+    expect(inCloud()["3.png"]).toBe("chosen");
+  });
+
   test("a book that a reset brings back has its first cover if a later one was deleted with it", async () => {
     const { a, b, join, world, change, sync, inCloud } = await setUpBooks();
     const c = await join();

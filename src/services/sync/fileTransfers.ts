@@ -3,11 +3,12 @@
 
 import { files } from "@/device/storage/files";
 import type { SyncUtil } from "@/kit/drives/syncUtil";
+import { ConfigService } from "@/kit/settings/configService";
 import { bookKeyOf, type FileTask, runTasksWithLimit } from "@/kit/sync/fileTasks";
 import { bookFileNames } from "../library/bookFileNames";
 import { currentJoins } from "../library/currentJoins";
 import { hasDataSource } from "../library/libraryFolders";
-import { DatabaseService } from "../records/databaseService";
+import { DatabaseService, recordAddress } from "../records/databaseService";
 import { keysOfBooks, localFolders } from "./listings";
 import { clearPending, pendingIn } from "./pendingOnDrive";
 import { failureOf } from "./syncClouds";
@@ -59,12 +60,15 @@ async function isWanted({ name, folder }: FileTask): Promise<boolean> {
 export async function clearDeletedBooks(drive: SyncUtil, only?: ReadonlySet<string>): Promise<boolean> {
   const books = await keysOfBooks();
   const joins = await currentJoins();
+  // The choice of a cover can arrive before its book.
+  const isDeleted = (key: string) =>
+    !books.has(key) && ConfigService.getSyncRecord(recordAddress("books", key)).operation === "delete";
   let areGone = true;
   for (const folder of ["book", "cover"] as const) {
     // A joined copy's cover may be the only one with the picture that its book needs: `settleCovers` deletes it.
     const isDue = (key: string) => (!only || only.has(key)) && !(folder === "cover" && joins.has(key));
     const pending = [...pendingIn(folder)].filter(([key]) => isDue(key));
-    const deleted = new Map(pending.filter(([key]) => !books.has(key)));
+    const deleted = new Map(pending.filter(([key]) => isDeleted(key)));
     const left = new Set<string>();
     const listed = deleted.size > 0 ? await drive.listFileInfos(folder) : [];
     for (const { name, type } of listed) {
