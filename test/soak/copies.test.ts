@@ -328,6 +328,15 @@ describe("copies that are joined", () => {
       },
     ],
     [
+      "of the copy, if the other book has only been brought back since",
+      { name: "b" },
+      async ({ a, b, edit, finish, syncAll }) => {
+        await edit(b, high, { name: "b" });
+        await finish(a.app.generateSyncRecord());
+        await syncAll(a, b);
+      },
+    ],
+    [
       "of the copy, if the drive has lost the other book before their device hears of the join",
       { name: "b" },
       async ({ a, b, edit, sync, stored }) => {
@@ -349,38 +358,45 @@ describe("copies that are joined", () => {
       expect(await app.DatabaseService.getAllRecords("books")).toMatchObject([{ key: low, ...wanted }]);
   });
 
-  test.each<[string, (setting: Awaited<ReturnType<typeof setUpBooks>>) => Promise<unknown>]>([
+  type Change = (setting: Awaited<ReturnType<typeof setUpBooks>>, key: string) => Promise<unknown>;
+
+  test.each<[string, Change]>([
     [
       "was added again",
-      async ({ b, add, finish }) => {
-        await finish(b.app.deleteBooks([high], () => {}));
-        await add(b, high, "Sea");
+      async ({ b, add, finish }, key) => {
+        await finish(b.app.deleteBooks([key], () => {}));
+        await add(b, key, "Sea");
       },
     ],
     [
       "has got a file of another size",
-      async ({ b, finish }) => {
-        b.disk.set(pathsOf(high).book, bytesOf("Sea, abridged"));
-        await finish(b.app.BookUtil.isBookOffline({ key: high, format: "EPUB", size: 3 }));
+      async ({ b, finish }, key) => {
+        b.disk.set(pathsOf(key).book, bytesOf("Sea, abridged"));
+        await finish(b.app.BookUtil.isBookOffline({ key, format: "EPUB", size: 3 }));
       },
     ],
     [
       "has got its missing MD5",
-      async ({ b, edit, finish }) => {
-        await edit(b, high, { md5: "" }, false);
+      async ({ b, edit, finish }, key) => {
+        await edit(b, key, { md5: "" }, false);
         await finish(b.app.BookUtil.completeMd5s());
       },
     ],
   ])("keep edited details beside those of a newer copy that %s", async (_what, change) => {
-    const setting = await setUpBooks();
-    const { a, b, add, edit, sync } = setting;
-    await add(a, low, "Sea");
-    await edit(a, low, { name: "a" });
-    await add(b, high, "Sea");
-    await change(setting);
-    for (const device of [b, a, b, a]) await sync(device);
-    for (const { app } of [a, b])
-      expect(await app.DatabaseService.getAllRecords("books")).toMatchObject([{ key: low, name: "a" }]);
+    for (const [edited, newer] of [
+      [low, high],
+      [high, low],
+    ] as const) {
+      const setting = await setUpBooks();
+      const { a, b, add, edit, sync } = setting;
+      await add(a, edited, "Sea");
+      await edit(a, edited, { name: "a" });
+      await add(b, newer, "Sea");
+      await change(setting, newer);
+      for (const device of [b, a, b, a]) await sync(device);
+      for (const { app } of [a, b])
+        expect(await app.DatabaseService.getAllRecords("books")).toMatchObject([{ key: low, name: "a" }]);
+    }
   });
 
   test("leave nothing to a book that is made from the same file after theirs was deleted", async () => {

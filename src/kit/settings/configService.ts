@@ -32,8 +32,8 @@ export interface SyncRecord {
   keepsFile?: true;
   /** Beside `keepsFile`: the file's MD5, by which the book is known when it is added again. */
   md5?: string;
-  /** On an "update" of a book whose details the user has never edited, as when its file was added again. */
-  unedited?: true;
+  /** On an "update" of a book that was no edit of its details: when the user has last edited these. 0 is never. */
+  edited?: number;
   /** On reading times: how much each device has contributed. What the total has above that was read here since. */
   shares?: Shares;
   /**

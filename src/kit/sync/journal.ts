@@ -76,7 +76,7 @@ export async function journalOf(document: Readonly<Record<string, unknown>>): Pr
   await inSlices(Object.keys(document), (key) => {
     const entry = document[key];
     if (!isPlainObject(entry) || typeof entry.operation !== "string") return;
-    const { operation, time, revives, keepsFile, md5, unedited, apart } = entry;
+    const { operation, time, revives, keepsFile, md5, edited, apart } = entry;
     const shares = entry.shares === undefined ? undefined : sharesIn(entry.shares);
     journal.set(key, {
       operation,
@@ -84,7 +84,7 @@ export async function journalOf(document: Readonly<Record<string, unknown>>): Pr
       ...(typeof revives === "number" && { revives }),
       ...(keepsFile === true && { keepsFile }),
       ...(typeof md5 === "string" && { md5 }),
-      ...(unedited === true && { unedited }),
+      ...(typeof edited === "number" && { edited }),
       ...(shares && { shares }),
       ...(typeof apart === "string" && { apart }),
     });

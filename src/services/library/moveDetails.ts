@@ -23,9 +23,12 @@ export function afterDetails<Result>(moves: Joins, work: () => Promise<Result>):
     const changes = detailsToMove(moves);
     if (changes.length === 0) return work();
     const rows = changes.map(({ book }) => SqlStatement.jsonToSqlite.books(book));
-    const entries = changes.map(({ book, time }) => {
+    const entries = changes.map(({ book, time: edited }) => {
       const address = recordAddress("books", book.key);
-      return { address, entry: { ...ConfigService.nextSyncRecord(address, "update"), time } };
+      const known = ConfigService.getSyncRecord(address);
+      // The book may have changed later than its copy was edited, if not by an edit.
+      const time = known.operation === "update" ? Math.max(edited, known.time + 0.5) : edited;
+      return { address, entry: { ...ConfigService.nextSyncRecord(address, "update"), time, edited } };
     });
     const statement = SqlStatement.sqlStatement.saveManyStatement.books;
     if (!(await writeWithJournal("books", statement, [JSON.stringify(rows)], entries)))
@@ -53,14 +56,9 @@ function detailsToMove(moves: Joins): Details[] {
  * record is brought back, its entry becomes an "update" without an edit. So that counts as older than any certain edit.
  */
 function detailsOf(book: Book): Details {
-  const {
-    operation,
-    time,
-    unedited,
-    revives = -1,
-  } = ConfigService.getSyncRecord(recordAddress("books", book.key));
-  if (operation !== "update" || unedited) return { book, time: -1 };
-  return { book, time: time > revives ? time : time / 1_000_000 };
+  const entry = ConfigService.getSyncRecord(recordAddress("books", book.key));
+  const { operation, time, revives = -1, edited = time > revives ? time : time / 1_000_000 } = entry;
+  return { book, time: (operation === "update" && edited) || -1 };
 }
 
 function lastOf(own: Details, copy: Details): Details {

@@ -152,8 +152,9 @@ function write(
     const { apart: known, ...entry } = ConfigService.nextSyncRecord(address, operation);
     const md5 = md5s.get(key) || undefined;
     // A book that is added again comes with the details of its file.
-    const unedited = (table === "books" && operation === "save" && entry.operation === "update") || undefined;
-    return { address, entry: { ...entry, ...mark, md5, unedited, apart: apart.get(key) ?? known } };
+    const isAnew = table === "books" && operation === "save" && entry.operation === "update";
+    const edited = isAnew ? 0 : undefined;
+    return { address, entry: { ...entry, ...mark, md5, edited, apart: apart.get(key) ?? known } };
   });
   return writeWithJournal(table, sql, values, entries);
 }
@@ -175,8 +176,8 @@ export function adjustRecords(
       const known = ConfigService.getSyncRecord(address);
       if (known.operation === "delete") return [];
       const time = (known.time || 0) + 0.5;
-      const unedited = (table === "books" && known.operation !== "update") || known.unedited;
-      return { address, entry: { ...known, operation: "update", time, unedited, apart: undefined } };
+      const edited = table === "books" && known.operation !== "update" ? 0 : known.edited;
+      return { address, entry: { ...known, operation: "update", time, edited, apart: undefined } };
     });
     return writeWithJournal(table, sql, values, entries);
   });
