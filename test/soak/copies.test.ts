@@ -519,6 +519,20 @@ test("a book that is getting a key of its own is no copy of itself", async () =>
     ]);
 });
 
+test("a book is not invalid when the app ends while it gets a key of its own", async () => {
+  for (let steps = 0; steps < 12; steps++) {
+    const { a, b, world, add, sync, finish } = await setUpBooks();
+    await add(a, low, "Sea");
+    await add(b, low, "Hills");
+    await sync(a);
+    void b.app.syncLibrary({ drive: b.drive });
+    for (let step = 0; step < steps; step++) await world.step();
+    await world.settle();
+    await b.boot();
+    expect(await finish(b.app.getInvalidBooks()), `ended after ${steps}`).toEqual([]);
+  }
+});
+
 test("a book that is open gets a key of its own once it is closed", async () => {
   const { a, b, add, note, sync, libraryOf } = await setUpBooks();
   await add(a, low, "Sea");

@@ -37,10 +37,13 @@ export async function getInvalidBooks(): Promise<BookListRow[]> {
   // Of a device without a stamp it is not known what it has yet to send.
   const devices = Object.keys(ConfigService.getAllSyncRecord()).filter(isStamp).map(fieldsOf);
   if (devices.some(({ key }) => !(key in stamps))) return [];
+  const hasFile = (key: string, { format }: BookListRow) =>
+    present.has(bookFileName({ key, format })) || present.has(cacheName(key));
   return books.filter(
     (book) =>
-      !present.has(bookFileName(book)) &&
-      !present.has(cacheName(book.key)) &&
+      !hasFile(book.key, book) &&
+      // The app may have ended while the book got a key of its own.
+      !hasFile(formerKey(book.key), book) &&
       !apart.has(book.key) &&
       !others.some((stamp) => mayHaveToSend(stamp, book.key)),
   );
