@@ -279,6 +279,21 @@ describe("copies that are joined", () => {
     }
   });
 
+  test("keep a cover that is picked for the copy while they are joined", async () => {
+    for (let steps = 0; steps < 8; steps++) {
+      const { a, add, pick, world, finish, sync } = await setUpChoices();
+      await add(a, high, "Sea");
+      await pick(a, high, "first");
+      void a.app.joinCopies();
+      for (let step = 0; step < steps; step++) await world.step();
+      await world.settle();
+      await pick(a, high, "other");
+      await finish(a.app.finishJoins());
+      await sync(a);
+      expect(coverOf(a, low), `picked after ${steps}`).toBe("other");
+    }
+  });
+
   const password = "protected PDF: #open#";
 
   test.each<[string, object, (setting: Setting) => Promise<unknown>]>([

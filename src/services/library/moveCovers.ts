@@ -38,14 +38,19 @@ export async function moveCovers(moves: Joins): Promise<void> {
     covers.set(into, chosen);
   }
   const renamed = found.flatMap(({ from, into, name }) => {
+    // What the user has picked for the copy meanwhile moves the next time, too.
+    if (isCoverChanging(from) || (choiceOf(from) && isNewer(COVER_CHOICES, from, into))) {
+      spare.delete(name);
+      return [];
+    }
     if (covers.has(into) || choiceOf(into)?.name === "") return [];
     const target = name.replace(from, into);
     covers.set(into, target);
     spare.delete(name);
     return [{ from: pathOf(name), to: pathOf(target) }];
   });
-  if (renamed.length > 0) await files.moveAll(renamed);
   if (spare.size > 0) await files.removeAll([...spare].map(pathOf));
+  if (renamed.length > 0) await files.moveAll(renamed);
 }
 
 /** Whether this is the picture that was chosen for the book, and that this device lacks under the book's key. */
