@@ -55,7 +55,13 @@ export function taps(reader: Reader): Feature {
     attach: (view) => {
       const doc = view.document;
       let isSelecting = false;
+      let isDragged = false;
+      // The browser selects nothing from a link or picture on, and calls the end of such a drag a click.
+      doc.addEventListener("dragstart", () => {
+        isDragged = true;
+      });
       doc.addEventListener("mousedown", (event) => {
+        isDragged = false;
         isSelecting = event.detail > 1 && Boolean(waiting?.isOnWord);
         if (event.detail < 2) hasActed = false;
         // The browser selects the word by itself.
@@ -66,6 +72,7 @@ export function taps(reader: Reader): Feature {
       doc.addEventListener("click", (event) => {
         // A double click on the space between two words selects only the space.
         if (isSelecting) return doc.getSelection()?.modify("extend", "forward", "word");
+        if (isDragged) return;
         // Clicks on links, pictures and notes, and those that end a selection, have been stopped before.
         const isOnWord = event.pointerType === "mouse" && isOnText(doc, event.clientX, event.clientY);
         const { x, y } = view.inWindow(event);

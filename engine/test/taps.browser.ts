@@ -5,6 +5,7 @@ import { quickClicks } from "../../test/quickClicks";
 import type { BookOpenOptions, TapZones } from "../protocol";
 import { Lab, type Reading } from "./browser";
 import { makeEpub, numberedText } from "./makeEpub";
+import { makePng } from "./makePng";
 
 type Point = [x: number, y: number];
 
@@ -89,6 +90,33 @@ it("does not take the end of a selection for a tap", async () => {
   // Outside the text, rapid clicks turn pages.
   await reading.page.mouse.dblclick(390, 500);
   expect((await reading.settled(400)).map((message) => message.event)).toEqual(["right", "right"]);
+});
+
+it("does not take the end of a drag that began on a link or a picture for a tap", async () => {
+  const reading = await lab.openPage();
+  const link = '<h1><a href="#end">A link over the whole line</a></h1>';
+  const picture = '<p><img src="boat.png" alt="" width="200" height="200"/></p>';
+  const chapters = [{ name: "one.xhtml", body: `${link}${picture}${numberedText(3)}<p id="end">End</p>` }];
+  const files = { "boat.png": makePng(200, 200) };
+  await reading.open(lab.stage("drags.epub", makeEpub({ chapters, files })));
+  await reading.call("addTouchEvent", "yes", zones);
+  const session = await reading.page.context().newCDPSession(reading.page);
+  const page = reading.page.frameLocator("iframe[style*='visibility: visible']");
+  for (const selector of ["a", "img"]) {
+    const { x = 0, y = 0 } = (await page.locator(selector).boundingBox()) ?? {};
+    for (const [type, toX, toY] of [
+      ["mousePressed", x + 20, y + 10],
+      ["mouseMoved", 200, 400],
+      ["mouseMoved", 340, 500],
+      ["mouseReleased", 340, 500],
+    ] as const) {
+      const event = { type, x: toX, y: toY, button: "left", buttons: 1, clickCount: 1 } as const;
+      await session.send("Input.dispatchMouseEvent", event);
+    }
+    expect((await reading.settled(400)).map((message) => message.event)).toEqual([]);
+  }
+  await reading.page.mouse.click(395, 500);
+  expect((await reading.settled()).map((message) => message.event)).toEqual(["right"]);
 });
 
 async function openForFinger(url: string, options: Partial<BookOpenOptions>) {
