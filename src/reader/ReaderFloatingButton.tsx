@@ -85,7 +85,7 @@ function RoundButton({ button, index }: { button: FloatingButton; index: number 
         // A hidden button must not keep the keyboard focus.
         disabled={isHidden}
         onPress={button.press}
-        style={[styles.button, { backgroundColor: background }]}
+        style={[styles.button, { backgroundColor: background }, isHidden && styles.hidden]}
       />
     </Animated.View>
   );
@@ -136,4 +136,6 @@ const styles = StyleSheet.create({
   place: { position: "absolute" },
   // Overrides the dimmed look of disabled buttons, which would show while the button slides out.
   button: { width: 60, height: 60, borderRadius: 30, opacity: 1 },
+  // In a browser a disabled button lets its icon take clicks, and the icon's edge stays within the window.
+  hidden: { pointerEvents: "none" },
 });

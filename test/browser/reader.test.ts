@@ -169,6 +169,17 @@ it("bookmarks a page, and returns to the library", async () => {
   await page.waitForURL(`${host.origin}/`);
 });
 
+it("turns the page by a click at the window's edge, also beside the hidden buttons", async () => {
+  const { page } = await openReader(await makeBookFolder(book));
+  let word = await turned(page);
+  for (const name of ["Exit", "Bookmark"]) {
+    const button = page.getByRole("button", { name, exact: true, includeHidden: true }).last();
+    const { y = 0, height = 0 } = (await button.boundingBox()) ?? {};
+    await page.mouse.click(399, y + height / 2);
+    word = await turned(page, word);
+  }
+});
+
 it("opens a tapped image, and closes gallery, sheet and book one after the other", async () => {
   const body = `<p><img src="boat.png" alt="" width="200" height="200"/></p>${numberedText(2)}`;
   const files = { "boat.png": makePng(200, 200) };
