@@ -6,16 +6,30 @@ const dot = Buffer.from("R0lGODlhAQABAIAAAAAAAP///ywAAAAAAQABAAACAUwAOw==", "bas
 const frame = dot.subarray(dot.indexOf(0x2c), -1);
 
 /** Its header says one dot. */
-function gifWithFrame(width: number, height: number): Uint8Array {
+function gifWithFrame(width: number, height: number): Buffer {
   const picture = Buffer.from(dot);
   picture.writeUInt16LE(width, dot.length - frame.length + 4);
   picture.writeUInt16LE(height, dot.length - frame.length + 6);
   return picture;
 }
 
+const manyFrames = (gif: Buffer, frames: number) =>
+  Buffer.concat([gif.subarray(0, -1), ...Array(frames - 1).fill(gif.subarray(-1 - frame.length, -1))]);
+
 /** Only the marks of its frames matter. */
 const animatedPng = (side: number, frames: number) =>
   Buffer.concat([makePng(side, side), Buffer.from("fcTL".repeat(frames))]);
+
+/** The same, without a picture. */
+function animatedWebp(side: number, frames: number): Uint8Array {
+  const head = Buffer.from(`RIFF    WEBPVP8X${"\0".repeat(14)}${"ANMF".repeat(frames)}`);
+  head.writeUIntLE(side - 1, 24, 3);
+  head.writeUIntLE(side - 1, 27, 3);
+  return head;
+}
+
+const avif = (...boxes: string[]) =>
+  Buffer.from(`\0\0\0\x10ftypavif${boxes.join("")}ispe\0\0\0\0\0\0\0\x09\0\0\0\x09${"\0".repeat(20)}`);
 
 const sizeOfJpeg = (width: number, height: number) => [
   0xff,
@@ -50,6 +64,11 @@ it.each([
   ["an animation", Buffer.concat([dot.subarray(0, -1), frame, frame]), true],
   ["an endless animation", Buffer.concat([dot.subarray(0, -1), ...Array(1000).fill(frame)]), false],
   ["a GIF whose frame is larger than its header says", gifWithFrame(5000, 5000), false],
+  ["a GIF whose few frames are large", manyFrames(gifWithFrame(900, 900), 20), false],
+  ["a small animated WebP", animatedWebp(100, 20), true],
+  ["an animated WebP whose few frames are large", animatedWebp(900, 20), false],
+  ["an AVIF", avif("meta"), true],
+  ["an animated AVIF, whose frames can be larger than it says", avif("meta", "moov"), false],
   ["a JPEG", jpeg(sizeOfJpeg(300, 400), scan), true],
   ["a JPEG with a thousand passes", jpeg(sizeOfJpeg(300, 400), ...Array(1000).fill(scan)), false],
   [

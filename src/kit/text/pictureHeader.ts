@@ -108,17 +108,19 @@ export function isLightPicture(bytes: Uint8Array, mostPixels: number): boolean {
   if (!size || size.width * size.height > mostPixels) return false;
   const [first, second] = bytes;
   if (first === 0x42) return false;
-  if (first === 0x47) {
-    const frames = gifFrames(bytes);
-    // Browsers make room for a frame that is larger than the header says.
-    return frames.length <= mostParts && frames.every(({ width, height }) => width * height <= mostPixels);
-  }
   if (first === 0xff && second === 0xd8) return count(bytes, [0xff, 0xda]) <= mostParts;
-  // "fcTL" in PNG files, whose frames browsers decode on the page's own thread, to count them.
-  const pngFrames = count(bytes, [0x66, 0x63, 0x54, 0x4c]);
-  if (pngFrames * size.width * size.height > 10 * mostPixels) return false;
-  // "ANMF" in WebP files.
-  return pngFrames <= mostParts && count(bytes, [0x41, 0x4e, 0x4d, 0x46]) <= mostParts;
+  // "moov" in AVIF files, which only animations have. Their frames can be larger than the header says.
+  if (count(bytes, [0x6d, 0x6f, 0x6f, 0x76]) > 0) return false;
+  const gif = first === 0x47 ? gifFrames(bytes) : [];
+  // Browsers make room for a frame that is larger than the header says.
+  const pixels = gif.reduce(
+    (most, { width, height }) => Math.max(most, width * height),
+    size.width * size.height,
+  );
+  // "fcTL" in PNG files, and "ANMF" in WebP files.
+  const frames = gif.length + count(bytes, [0x66, 0x63, 0x54, 0x4c]) + count(bytes, [0x41, 0x4e, 0x4d, 0x46]);
+  // An animation is decoded while it runs, and the page's own thread waits for that.
+  return pixels <= mostPixels && frames <= mostParts && frames * pixels <= 10 * mostPixels;
 }
 
 function count(bytes: Uint8Array, mark: readonly [number, ...number[]]): number {
