@@ -1,7 +1,7 @@
 // A book's cover for the library: a data URL in a format that every image view supports. It is made in a hidden page,
 // so nothing here may wait for layout or animation frames.
 
-import { imageSize } from "../../src/kit/text/pictureHeader";
+import { imageSize, isLightPicture, lightPage } from "../../src/kit/text/pictureHeader";
 import { isTooLargeToShow, type Size } from "../view/imageSize";
 import type { Book } from "./book";
 import { isOutside, resolvePath } from "./links";
@@ -11,6 +11,8 @@ import { pictureType } from "./pictureType";
 const plainTypes = ["image/png", "image/jpeg", "image/gif", "image/webp"];
 const largeFile = 1_000_000;
 const longestEdge = 1600;
+/** Small print is legible in an enlarged picture, and the app's window shows it soon. */
+const enlargedPixels = lightPage / 2;
 const xlink = "http://www.w3.org/1999/xlink";
 
 /** Empty if the book has no readable cover. */
@@ -51,10 +53,17 @@ async function pictureAt(book: Book, base: string, source: string): Promise<Blob
   return isOutside(source) ? null : book.resource(resolvePath(base, source).path);
 }
 
-/** A picture as a data URL. SVGs are rasterised, since not every image view supports them. */
+/**
+ * A picture as a data URL, for the app's own window. SVGs are rasterised, since not every image view supports them, and
+ * what would hold up the window is drawn anew.
+ */
 export async function pictureUrl(picture: Blob): Promise<string> {
   const typed = await withType(picture);
-  return typed.type === "image/svg+xml" ? drawSvg(await typed.text()) : readAsUrl(typed);
+  if (typed.type === "image/svg+xml") return drawSvg(await typed.text());
+  const bytes = new Uint8Array(await typed.arrayBuffer());
+  if (isLightPicture(bytes, lightPage)) return readAsUrl(typed);
+  refuseTooLarge(bytes);
+  return drawSmaller(typed, ({ width, height }) => Math.sqrt(enlargedPixels / (width * height)));
 }
 
 export async function withType(picture: Blob): Promise<Blob> {
@@ -66,11 +75,17 @@ async function toDataUrl(picture: Blob): Promise<string> {
   const typed = await withType(picture);
   const { type, size } = typed;
   if (type === "image/svg+xml") return drawSvg(await typed.text());
-  const pixels = imageSize(new Uint8Array(await typed.arrayBuffer())) ?? { width: 0, height: 0 };
-  if (isTooLargeToShow(pixels)) throw new Error(`A cover of ${pixels.width} × ${pixels.height} pixels`);
+  const pixels = refuseTooLarge(new Uint8Array(await typed.arrayBuffer()));
   const isSmall = size < largeFile && Math.max(pixels.width, pixels.height) <= 2 * longestEdge;
   if (plainTypes.includes(type) && isSmall) return readAsUrl(typed);
   return drawSmaller(typed, ({ width, height }) => longestEdge / Math.max(width, height));
+}
+
+/** Answers the picture's size, which is zero if its header does not tell it. */
+function refuseTooLarge(picture: Uint8Array): Size {
+  const size = imageSize(picture) ?? { width: 0, height: 0 };
+  if (isTooLargeToShow(size)) throw new Error(`A picture of ${size.width} × ${size.height} pixels`);
+  return size;
 }
 
 /** As a JPEG. Nothing is enlarged. */

@@ -10,6 +10,12 @@ let book: string;
 const svg = (width: number, height = width) =>
   `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}"><circle r="9"/></svg>`;
 
+/** One white pixel. */
+const bmp = Buffer.from(
+  "Qk06AAAAAAAAADYAAAAoAAAAAQAAAAEAAAABABgAAAAAAAQAAAAAAAAAAAAAAAAAAAAAAAAA////AA==",
+  "base64",
+);
+
 beforeAll(async () => {
   lab = await Lab.start();
   const links = `<p id="text">A word<a id="ref1" href="notes.xhtml#n1"><sup>[1]</sup></a>, a typed
@@ -29,8 +35,9 @@ and <a id="year" href="two.xhtml#head">1984</a>.</p>
         { name: "notes.xhtml", body: notes },
         { name: "two.xhtml", title: "Two", body: two },
         { name: "full.xhtml", body: '<img src="full.svg" alt=""/>' },
+        { name: "old.xhtml", body: '<p>Old: <img src="old.bmp" alt="" style="width: 99px"/></p>' },
       ],
-      files: { "small.svg": svg(100), "sign.svg": svg(16), "full.svg": svg(1000, 2000) },
+      files: { "small.svg": svg(100), "sign.svg": svg(16), "full.svg": svg(1000, 2000), "old.bmp": bmp },
     }),
   );
 });
@@ -112,6 +119,12 @@ it("shows a tapped picture as it stands in the chapter's list", async () => {
   expect(await reading.call("getImageList", 99)).toEqual([]);
   // A small picture within a line is a symbol, and the tap turns the page.
   expect((await answers(reading, "img + img")).map(({ event }) => event)).toEqual(["left"]);
+});
+
+it("draws a tapped picture anew whose decoding would hold up the app's window", async () => {
+  const reading = await open(4);
+  await tap(reading, "img");
+  expect((await reading.next("view-image")).imgSrc.slice(0, 23)).toBe("data:image/jpeg;base64,");
 });
 
 it("takes taps on a page that is a picture for its own, and shows the picture after a long press", async () => {
