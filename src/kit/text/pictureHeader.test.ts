@@ -65,6 +65,7 @@ it.each([
   ["an endless animation", Buffer.concat([dot.subarray(0, -1), ...Array(1000).fill(frame)]), false],
   ["a GIF whose frame is larger than its header says", gifWithFrame(5000, 5000), false],
   ["a GIF whose few frames are large", manyFrames(gifWithFrame(900, 900), 20), false],
+  ["two frames that are as large as a picture may be", manyFrames(gifWithFrame(900, 900), 2), false],
   ["a small animated WebP", animatedWebp(100, 20), true],
   ["an animated WebP whose few frames are large", animatedWebp(900, 20), false],
   ["an AVIF", avif("meta"), true],

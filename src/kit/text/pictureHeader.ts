@@ -119,8 +119,9 @@ export function isLightPicture(bytes: Uint8Array, mostPixels: number): boolean {
   );
   // "fcTL" in PNG files, and "ANMF" in WebP files.
   const frames = gif.length + count(bytes, [0x66, 0x63, 0x54, 0x4c]) + count(bytes, [0x41, 0x4e, 0x4d, 0x46]);
-  // An animation is decoded while it runs, and the page's own thread waits for that.
-  return pixels <= mostPixels && frames <= mostParts && frames * pixels <= 10 * mostPixels;
+  if (pixels > mostPixels || frames > mostParts) return false;
+  // An animation is decoded all the time that it is on the screen, and the page's own thread waits for each frame.
+  return frames < 2 || (pixels <= mostPixels / 5 && frames * pixels <= 10 * mostPixels);
 }
 
 function count(bytes: Uint8Array, mark: readonly [number, ...number[]]): number {
