@@ -268,10 +268,13 @@ export class Histories {
   }
 
   private renew(device: Device, kind: ThingName, key: string, text: string): void {
-    const { replaced, writers } = this.bringBack(device, kind, key);
+    const { texts, replaced, writers } = this.bringBack(device, kind, key);
     replaced.delete(text);
+    // Another device can have saved a cover while this one was still at work.
+    const isOlder = [...writers].some((writer) => timeOn(writer, kind, key) > timeOn(device, kind, key));
     writers.add(device);
-    this.write(kind, key, text);
+    if (isOlder) texts.unshift(text);
+    else this.write(kind, key, text);
   }
 
   private of(kind: ThingName, key: string): History {
