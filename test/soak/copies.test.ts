@@ -66,6 +66,30 @@ describe("copies of one book", () => {
     expect(files.sort()).toEqual([`book/${low}.epub`, `cover/${low}.png`]);
   });
 
+  test.each([
+    [low, high],
+    [high, low],
+  ])("bring back the notes of %s, which was deleted before the first sync of %s", async (kept, added) => {
+    const { a, b, add, sync, finish, libraryOf } = await setUpBooks();
+    await add(a, kept, "Sea");
+    await finish(a.app.deleteBooks([kept], () => {}));
+    await sync(a);
+    await add(b, added, "Sea");
+    for (const device of [b, a]) await sync(device);
+    const book = "Sea | Sea | a in Sea | b in Sea";
+    for (const device of [a, b]) expect(await libraryOf(device)).toEqual({ [added]: book });
+
+    // All of it is kept once more.
+    await finish(b.app.deleteBooks([added], () => {}));
+    const md5 = md5Of(bytesOf("Sea"));
+    const keys = (await finish(b.app.findKeptKeys([{ md5, size: 3 }]))).get(md5) ?? [];
+    const [again = ""] = keys;
+    await add(b, again, "Sea");
+    await finish(b.app.joinKept(keys, md5));
+    for (const device of [b, a, b]) await sync(device);
+    for (const device of [a, b]) expect(await libraryOf(device)).toEqual({ [again]: `${book} | b in Sea` });
+  });
+
   /** Both devices and the cloud have both copies, as after a join by an earlier version of the app. */
   async function setUpDoubles() {
     const setting = await setUpBooks();

@@ -2,13 +2,14 @@
 // which everything else still lies.
 
 import { files } from "@/device/storage/files";
+import { outsideTrash } from "@/kit/library/trash";
 import { compareKeys, keyApart } from "@/kit/records/recordKey";
 import { ConfigService, type SyncRecord } from "@/kit/settings/configService";
 import { KeyValueStore } from "@/kit/settings/keyValueStore";
 import { bookKeyOf } from "@/kit/sync/fileTasks";
 import { JOINED_BOOKS, type JoinedBook } from "@/kit/sync/joinedBooks";
 import { fieldsOf, isLiving, recordPrefix } from "@/kit/sync/journal";
-import { readKeys } from "../records/databaseService";
+import { readColumns, readKeys } from "../records/databaseService";
 import { finishJoins } from "./joinBooks";
 import { bookFolder, entriesOf } from "./libraryFolders";
 
@@ -21,9 +22,7 @@ export async function findKeptKeys(added: readonly { md5: string; size: number }
   const found = new Map<string, string[]>();
   const wanted = new Set(added.flatMap(({ md5 }) => md5 || []));
   const note = (md5: string, key: string) => {
-    const { apart } = deleted.get(key) ?? {};
-    // Of two books that have had one key, only one was deleted.
-    if (!wanted.has(md5) || (apart !== undefined && apart !== keyApart(key, md5))) return;
+    if (!wanted.has(md5) || !isOf(md5, key, deleted.get(key))) return;
     found.set(md5, [...(found.get(md5) ?? []), key].sort(compareKeys));
   };
   for (const [key, { md5 }] of deleted) if (md5) note(md5, key);
@@ -37,6 +36,10 @@ export async function findKeptKeys(added: readonly { md5: string; size: number }
   return found;
 }
 
+/** Of two books that have had one key, only one was deleted. */
+const isOf = (md5: string, key: string, { apart }: Partial<SyncRecord> = {}): boolean =>
+  apart === undefined || apart === keyApart(key, md5);
+
 /** What the journal says of them, by key. A copy that was joined into another book has nothing left of its own. */
 async function keptEntries(): Promise<ReadonlyMap<string, SyncRecord>> {
   const prefix = recordPrefix("books");
@@ -49,7 +52,11 @@ async function keptEntries(): Promise<ReadonlyMap<string, SyncRecord>> {
   if (entries.size === 0) return entries;
   const present = await readKeys("books");
   const joined = ConfigService.getAllObjectConfig<JoinedBook>(JOINED_BOOKS);
-  for (const key of entries.keys()) if (!present || present.has(key) || key in joined) entries.delete(key);
+  for (const key of entries.keys()) {
+    // One that went into a younger book can have been added again since, by a device that did not know.
+    const isCopy = compareKeys(joined[key]?.into ?? key, key) < 0;
+    if (!present || present.has(key) || isCopy) entries.delete(key);
+  }
   return entries;
 }
 
@@ -59,4 +66,26 @@ export async function joinKept([key = "", ...others]: readonly string[], md5: st
   for (const other of others)
     ConfigService.setObjectConfig(other, { into: key, md5 } satisfies JoinedBook, JOINED_BOOKS);
   await finishJoins();
+}
+
+/**
+ * A device that had not heard of the deletion has given the same file a new key. Its book gets what lies under the old
+ * one, as if the file had been added here.
+ */
+export async function joinKeptWithBooks(): Promise<void> {
+  const deleted = await keptEntries();
+  if (deleted.size === 0) return;
+  const books = await readColumns("books", ["key", "md5"], "SELECT key, md5 FROM books WHERE md5 <> ''");
+  const listed = new Set(outsideTrash(books.map(({ key }) => key)));
+  const added = new Map(books.flatMap(({ key, md5 }) => (listed.has(key) ? [[md5, key]] : [])));
+  let isAny = false;
+  for (const [key, entry] of deleted) {
+    const { md5 = "" } = entry;
+    const into = added.get(md5);
+    const known = ConfigService.getObjectConfig<JoinedBook | null>(key, JOINED_BOOKS, null);
+    if (into === undefined || known?.into === into || !isOf(md5, key, entry)) continue;
+    ConfigService.setObjectConfig(key, { into, md5 } satisfies JoinedBook, JOINED_BOOKS);
+    isAny = true;
+  }
+  if (isAny) await finishJoins();
 }

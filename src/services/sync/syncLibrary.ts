@@ -8,6 +8,7 @@ import { fieldsOf } from "@/kit/sync/journal";
 import { type SyncSetting, syncConfig } from "@/kit/sync/syncConfig";
 import { finishJoins, joinCopies, separateBooks } from "../library/joinBooks";
 import { joinCollections } from "../library/joinCollections";
+import { joinKeptWithBooks } from "../library/keptBooks";
 import { withLibraryLock } from "../libraryLock";
 import { readKeys } from "../records/databaseService";
 import { clearDeletedBooks, type OnProgress, runFileTasks } from "./fileTransfers";
@@ -64,7 +65,7 @@ export function syncLibrary({ drive, server, onRead, onArrived, onProgress }: Sy
       },
       async onApplied() {
         // Like an import, which refuses a file that is there already.
-        await joinCopies().catch(tellOfCopies);
+        await joinCopies().then(joinKeptWithBooks).catch(tellOfCopies);
         joinCollections();
         await onArrived?.();
       },
