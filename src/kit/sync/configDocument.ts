@@ -54,6 +54,15 @@ const items: Record<ItemName, { kind: ItemKind; isSound: (value: unknown) => boo
   opdsCatalogList: texts,
 };
 
+/** The app's own settings have a handful of levels. */
+const DEEPEST = 50;
+
+/** With a million levels, each sync and each start would take many seconds, and some devices cannot write them at all. */
+const isDeep = (value: unknown, levels = DEEPEST): boolean =>
+  typeof value === "object" &&
+  value !== null &&
+  (levels === 0 || Object.values(value).some((inner) => isDeep(inner, levels - 1)));
+
 const isItemName = (name: string): name is ItemName => Object.hasOwn(items, name);
 
 /** The text of an item that holds nothing; undefined for a plain text. */
@@ -97,7 +106,9 @@ export const isObjectItem = (name: ItemName): boolean =>
 /** Whether an item's text holds a list or an object, as the item requires. */
 export function isSoundItem(name: ItemName, text: string): boolean {
   const kind = items[name]?.kind;
-  return !kind || (kind === "listConfig" ? Array.isArray : isPlainObject)(parseJson(text));
+  if (!kind) return true;
+  const value = parseJson(text);
+  return (kind === "listConfig" ? Array.isArray : isPlainObject)(value) && !isDeep(value);
 }
 
 /** The document's text, from each member's JSON text. */
@@ -128,7 +139,7 @@ export class ConfigDocument {
     const whole = this.item(item);
     const entry = isPlainObject(whole) && Object.hasOwn(whole, key) ? whole[key] : undefined;
     const value = kind === "listConfig" ? whole : entry;
-    return items[item]?.isSound(value) ? value : undefined;
+    return items[item]?.isSound(value) && !isDeep(value) ? value : undefined;
   }
 
   /** The addresses of all settings in the document, or in the given items. */
