@@ -54,14 +54,18 @@ const items: Record<ItemName, { kind: ItemKind; isSound: (value: unknown) => boo
   opdsCatalogList: texts,
 };
 
-/** The app's own settings have a handful of levels. */
+/** The app's own settings have a handful of levels, and no more entries than there are books. */
 const DEEPEST = 50;
+const MOST_ENTRIES = 200_000;
 
-/** With a million levels, each sync and each start would take many seconds, and some devices cannot write them at all. */
-const isDeep = (value: unknown, levels = DEEPEST): boolean =>
-  typeof value === "object" &&
-  value !== null &&
-  (levels === 0 || Object.values(value).some((inner) => isDeep(inner, levels - 1)));
+/** With a million levels or entries, each sync and each start would take many seconds. */
+function isBoundless(value: unknown, levels = DEEPEST): boolean {
+  if (typeof value !== "object" || value === null) return false;
+  const entries = Object.values(value);
+  return (
+    levels === 0 || entries.length > MOST_ENTRIES || entries.some((entry) => isBoundless(entry, levels - 1))
+  );
+}
 
 const isItemName = (name: string): name is ItemName => Object.hasOwn(items, name);
 
@@ -108,7 +112,7 @@ export function isSoundItem(name: ItemName, text: string): boolean {
   const kind = items[name]?.kind;
   if (!kind) return true;
   const value = parseJson(text);
-  return (kind === "listConfig" ? Array.isArray : isPlainObject)(value) && !isDeep(value);
+  return (kind === "listConfig" ? Array.isArray : isPlainObject)(value) && !isBoundless(value);
 }
 
 /** The document's text, from each member's JSON text. */
@@ -139,7 +143,7 @@ export class ConfigDocument {
     const whole = this.item(item);
     const entry = isPlainObject(whole) && Object.hasOwn(whole, key) ? whole[key] : undefined;
     const value = kind === "listConfig" ? whole : entry;
-    return items[item]?.isSound(value) && !isDeep(value) ? value : undefined;
+    return items[item]?.isSound(value) && !isBoundless(value) ? value : undefined;
   }
 
   /** The addresses of all settings in the document, or in the given items. */
