@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { parseInSlices } from "./json";
+import { parseInSlices, parseJson } from "./json";
 
 const long = "x".repeat(300_000);
 const entries = Object.fromEntries(
@@ -25,4 +25,17 @@ test("truncated JSON gives undefined", async () => {
     expect(await parseInSlices(text.slice(0, end))).toBeUndefined();
   }
   expect(await parseInSlices(`${text}}`)).toBeUndefined();
+});
+
+const many = 2_000_000;
+
+test("refuses millions of lists within each other, which would take a minute", async () => {
+  const lists = "[".repeat(many) + "]".repeat(many);
+  expect(parseJson(lists)).toBeUndefined();
+  expect(await parseInSlices(`{"a":{},"b":${lists}}`)).toBeUndefined();
+});
+
+test("reads a long text with many brackets in its words", () => {
+  const value = { a: '\\"['.repeat(many), "c\\": "{".repeat(many), d: Array(many).fill([]) };
+  expect(parseJson(JSON.stringify(value))).toEqual(value);
 });

@@ -3,8 +3,13 @@ import { yieldToScreen } from "./inSlices";
 const SLICE_LENGTH = 200_000;
 const OBJECT_ENDS = '},"';
 
-/** Returns undefined for invalid JSON. */
+/** Characters. A shorter text is parsed at once, whatever it holds. */
+const LONG = 1_000_000;
+const MOST_LEVELS = 1_000;
+
+/** Returns undefined for invalid JSON, and for millions of lists within each other: they would take a minute. */
 export function parseJson(text: string): unknown {
+  if (text.length > LONG && isDeep(text)) return undefined;
   try {
     return JSON.parse(text);
   } catch {
@@ -28,4 +33,24 @@ export async function parseInSlices(text: string): Promise<unknown> {
     at = end + 1;
     await yieldToScreen();
   }
+}
+
+function isDeep(text: string): boolean {
+  let levels = 0;
+  for (let at = 0; at < text.length && levels <= MOST_LEVELS; at++) {
+    const sign = text[at];
+    if (sign === '"') at = endOfString(text, at);
+    else if (sign === "[" || sign === "{") levels++;
+    else if (sign === "]" || sign === "}") levels--;
+  }
+  return levels > MOST_LEVELS;
+}
+
+function endOfString(text: string, start: number): number {
+  for (let end = text.indexOf('"', start + 1); end > 0; end = text.indexOf('"', end + 1)) {
+    let before = end;
+    while (text[before - 1] === "\\") before--;
+    if ((end - before) % 2 === 0) return end;
+  }
+  return text.length;
 }
