@@ -25,7 +25,9 @@ const dublinCore = ["http://purl.org/dc/elements/1.1/", "http://purl.org/dc/term
 export async function parseOPDSFeed(text: string, url: string): Promise<OPDSFeed> {
   const tree = await treeOf(text);
   const [feed] = elementsIn(tree, "feed");
-  const entries = elementsIn(tree, "entry").map((entry) => entryOf(entry, url));
+  const entries = elementsIn(tree, "entry")
+    .filter((entry) => !isInEntry(entry))
+    .map((entry) => entryOf(entry, url));
   // For example a server's HTML error page.
   if (!feed && entries.length === 0) throw new Error(INVALID);
   const own = (name: string) =>
@@ -51,6 +53,12 @@ export async function searchTemplateIn(text: string, url: string): Promise<strin
     feeds.find((one) => kind.test(typeOf(one))),
   );
   return templateIn(found.find(Boolean)?.getAttribute("template"), url);
+}
+
+/** All that an entry holds is read for it. With hundreds of entries within each other that would take minutes. */
+function isInEntry({ parentNode }: Element): boolean {
+  for (let node = parentNode; node; node = node.parentNode) if (node.localName === "entry") return true;
+  return false;
 }
 
 const typeOf = (element: Element): string => element.getAttribute("type") ?? "";

@@ -51,6 +51,12 @@ it("refuses a feed whose elements would fill the memory", async () => {
   await expect(feed).rejects.toMatchObject({ code: "tooLarge" });
 });
 
+it("takes entries within each other for one book, which would be read for minutes otherwise", async () => {
+  const inner = `${"<entry>".repeat(300)}<link href="a"/>${"</entry>".repeat(300)}`;
+  const { entries } = await parseOPDSFeed(`<feed>${inner}<entry/></feed>`, "http://books.example/");
+  expect(entries).toMatchObject([{ links: [{ href: "http://books.example/a" }] }, { links: [] }]);
+});
+
 it("sends the password to no other host", async () => {
   const { server, auth } = await start();
   const logins: unknown[] = [];
