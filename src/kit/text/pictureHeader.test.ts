@@ -55,6 +55,15 @@ function bmp(width: number, height: number): Uint8Array {
   return picture;
 }
 
+/** In UTF-16 the name of its elements begins with "ftyp", and a comment tells a size. */
+function drawingLikeAvif(): Uint8Array {
+  const [mark, size] = [
+    "\ufeff<\u7466\u7079:svg><!--",
+    "\u6920\u7073\u4165\u4141\u0041\u0100\u0020\u0100\u0020",
+  ];
+  return Buffer.from(`${mark}${size}--></\u7466\u7079:svg>`, "utf16le");
+}
+
 it.each([
   ["a PNG", makePng(30, 40), true],
   ["a PNG with too many pixels", makePng(1001, 1000), false],
@@ -84,6 +93,7 @@ it.each([
   ],
   ["a BMP, which is decoded by the page itself", bmp(30, 40), false],
   ["a drawing", new TextEncoder().encode('<svg xmlns="http://www.w3.org/2000/svg"/>'), false],
+  ["a drawing that passes for an AVIF", drawingLikeAvif(), false],
   ["nothing", new Uint8Array(), false],
 ])("knows whether %s can be shown without holding up the window", (_name, picture, isLight) => {
   expect(isLightPicture(picture, 1_000_000)).toBe(isLight);

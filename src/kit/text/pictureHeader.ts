@@ -15,7 +15,8 @@ export function imageSize(bytes: Uint8Array): Size | null {
     }
     if (view.getUint16(0) === 0xffd8) return jpegSize(view);
     if (view.getUint16(0) === 0x424d) return bmpSize(view);
-    if (view.getUint32(4) === 0x66747970) return heifSize(view);
+    // The first part is short. In a drawing these bytes can be the name of its elements, and browsers would draw it.
+    if (view.getUint32(4) === 0x66747970 && view.getUint32(0) < 65_536) return heifSize(view);
     if (view.getUint32(0) === 0x52494646 && view.getUint32(8) === 0x57454250) return webpSize(view);
   } catch {
     // The header is incomplete.
