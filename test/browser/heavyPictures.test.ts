@@ -4,10 +4,11 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 
 import { join } from "node:path";
 import { strToU8, zipSync } from "fflate";
 import type { Page } from "playwright-core";
-import { afterEach, expect, it } from "vitest";
+import { afterEach, expect, it, onTestFinished } from "vitest";
 import { makePng } from "../../engine/test/makePng";
 import { imageSize } from "../../src/kit/text/pictureHeader";
 import { makeBookFolder } from "../bookFolder";
+import { startSmallServer } from "../servers/frame";
 import { type OpenedApp, openApp } from "./app";
 import { dropFiles } from "./dropFiles";
 
@@ -109,6 +110,31 @@ it("opens a comic with pages that would hold it up, and turns on to the next", a
   await page.keyboard.press("Escape");
   const cache = join(app.host.dataFolder, "cache", "temp", "7");
   await expect.poll(() => existsSync(cache)).toBe(false);
+});
+
+it("shows a catalogue's pictures small that would hold it up", async () => {
+  const link = (rel: string, href: string) => `<link rel="http://opds-spec.org/${rel}" href="${href}"/>`;
+  const book = (picture: string) =>
+    `<entry><title>${picture}</title>${link("image", picture)}${link("acquisition", "a.epub")}</entry>`;
+  const pictures = new Map([
+    ["/light.png", makePng(300, 400)],
+    ["/wide.png", makePng(6_000, 4_000)],
+    ["/immense.bmp", immenseBmp()],
+  ]);
+  const feed = `<feed>${[...pictures.keys()].map(book).join("")}</feed>`;
+  const server = await startSmallServer(({ url }) => ({ body: pictures.get(url.pathname) ?? feed }));
+  onTestFinished(server.stop);
+  app = await openApp();
+  const { page } = app;
+  await page.goto(`${app.host.origin}/opds-list`);
+  await page.getByRole("button", { name: "Add OPDS Catalog" }).last().click();
+  await page.getByPlaceholder("OPDS Catalog URL").fill(server.url);
+  await page.getByPlaceholder("Catalog Name").fill("Home");
+  await page.getByRole("button", { name: "Confirm" }).click();
+  await page.getByRole("button", { name: /^Home/ }).last().click();
+  const widths = () =>
+    page.evaluate(() => [...document.images].map(({ naturalWidth }) => naturalWidth).filter(Boolean));
+  await expect.poll(widths).toEqual([300, expect.closeTo(1617, -2)]);
 });
 
 const square = '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 9 9"><rect width="9" height="9"/></svg>';

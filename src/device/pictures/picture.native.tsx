@@ -4,6 +4,8 @@ import { Image, StyleSheet, View } from "react-native";
 import { SvgXml } from "react-native-svg";
 import type { PictureProps, WholePictureProps } from "./picture";
 
+export const isDecodedOutside: boolean = true;
+
 const drawing = "data:image/svg+xml,";
 
 /** It fills its box, and what does not fit is cut off. People hear nothing of it: what is beside it says the same. */

@@ -4,6 +4,9 @@ import { type CSSProperties, useLayoutEffect, useRef } from "react";
 
 const mostPixels = 100_000_000;
 
+/** Whether the system decodes pictures beside the app, which none of them can hold up then. */
+export const isDecodedOutside: boolean = false;
+
 export interface PictureProps {
   /** An address that the page can load. */
   source: string;

@@ -3,7 +3,6 @@
 import { DeviceError } from "@/device/deviceError";
 import { request } from "@/device/network/http";
 import { files, type TransferProgress } from "@/device/storage/files";
-import { arrayBufferToBase64 } from "../util/base64";
 import { Refusal } from "../util/refusal";
 import { possibleAddresses, reachServer, urlBelow } from "../util/serverAddress";
 import { type CatalogAuth, withCatalogAuth } from "./catalogAuth";
@@ -55,10 +54,12 @@ export async function buildSearchUrl(
   );
 }
 
-/** Returns the image as a data URL. */
-export async function fetchPicture(url: string, auth: CatalogAuth): Promise<string> {
+export async function fetchPicture(
+  url: string,
+  auth: CatalogAuth,
+): Promise<{ bytes: Uint8Array; type: string }> {
   const { headers, content } = await fetchWithCatalogAuth(url, auth);
-  return `data:${headers["content-type"] || "image/jpeg"};base64,${arrayBufferToBase64(content)}`;
+  return { bytes: content, type: headers["content-type"] || "image/jpeg" };
 }
 
 /** Downloads a book. An incomplete file is deleted. */

@@ -2,10 +2,11 @@
 
 import Feather from "@expo/vector-icons/Feather";
 import { useTheme } from "expo-router/react-navigation";
+import { useEffect, useRef } from "react";
 import { Image, StyleSheet, View } from "react-native";
 import { useAsyncValue } from "@/components/base/useAsyncValue";
-import { type CatalogAuth, hasCredentials } from "@/kit/opds/catalogAuth";
-import { fetchPicture } from "@/kit/opds/opdsClient";
+import type { CatalogAuth } from "@/kit/opds/catalogAuth";
+import { isShownAsIs, showablePicture } from "./catalogPictures";
 
 interface AuthenticatedImageProps {
   src: string;
@@ -23,15 +24,21 @@ export function AuthenticatedImage({
   resizeMode = "cover",
 }: AuthenticatedImageProps) {
   const { colors } = useTheme();
-  const isWeb = /^https?:/i.test(src);
+  const isOpen = isShownAsIs(src, auth);
+  const isGone = useRef(false);
+  useEffect(() => {
+    isGone.current = false;
+    return () => {
+      isGone.current = true;
+    };
+  }, []);
   const fetched = useAsyncValue(
     async () => ({
       src,
-      uri: isWeb && hasCredentials(auth) ? await fetchPicture(src, auth).catch(() => "") : "",
+      uri: isOpen ? "" : await showablePicture(src, auth, () => !isGone.current).catch(() => ""),
     }),
     [src, auth],
   );
-  const isOpen = src.startsWith("data:image/") || (isWeb && !hasCredentials(auth));
   const uri = isOpen ? src : fetched?.src === src && fetched.uri;
   return (
     <View aria-hidden style={[styles.frame, { width, height }]}>
