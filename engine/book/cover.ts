@@ -2,6 +2,7 @@
 // so nothing here may wait for layout or animation frames.
 
 import { imageSize, isLightPicture, lightPage } from "../../src/kit/text/pictureHeader";
+import type { PictureAnswer, PictureRequest } from "../protocol";
 import { isTooLargeToShow, type Size } from "../view/imageSize";
 import type { Book } from "./book";
 import { isOutside, resolvePath } from "./links";
@@ -13,6 +14,9 @@ const largeFile = 1_000_000;
 const longestEdge = 1600;
 /** Small print is legible in an enlarged picture, and the app's window shows it soon. */
 const enlargedPixels = lightPage / 2;
+/** Of a drawing, whose longer edge becomes 1200. */
+const drawingPixels = 1_000_000;
+const patience = 10_000;
 const xlink = "http://www.w3.org/1999/xlink";
 
 /** Empty if the book has no readable cover. */
@@ -74,11 +78,38 @@ export async function withType(picture: Blob): Promise<Blob> {
 async function toDataUrl(picture: Blob): Promise<string> {
   const typed = await withType(picture);
   const { type, size } = typed;
-  if (type === "image/svg+xml") return drawSvg(await typed.text());
+  if (type === "image/svg+xml") return drawAside(typed);
   const pixels = refuseTooLarge(new Uint8Array(await typed.arrayBuffer()));
   const isSmall = size < largeFile && Math.max(pixels.width, pixels.height) <= 2 * longestEdge;
   if (plainTypes.includes(type) && isSmall) return readAsUrl(typed);
   return drawSmaller(typed, ({ width, height }) => longestEdge / Math.max(width, height));
+}
+
+/**
+ * Draws a cover in the frame that the app has for heavy pictures: a drawing may never get ready, and the import would
+ * give up the whole book.
+ */
+async function drawAside(drawing: Blob): Promise<string> {
+  const frame = Object.assign(document.createElement("iframe"), { src: "picture.html", hidden: true });
+  frame.setAttribute("sandbox", "allow-scripts");
+  const request: PictureRequest = { picture: await drawing.arrayBuffer(), mostPixels: drawingPixels };
+  const stop = new AbortController();
+  try {
+    return await new Promise((resolve, reject) => {
+      const hear = ({ source, data }: MessageEvent<PictureAnswer>) => {
+        if (source !== frame.contentWindow) return;
+        if (data.drawn) resolve(readAsUrl(new Blob([data.drawn], { type: "image/png" })));
+        else reject(new Error(data.problem));
+      };
+      window.addEventListener("message", hear, { signal: stop.signal });
+      frame.onload = () => frame.contentWindow?.postMessage(request, "*", [request.picture]);
+      setTimeout(() => reject(new Error("The drawing takes too long")), patience);
+      document.body.append(frame);
+    });
+  } finally {
+    stop.abort();
+    frame.remove();
+  }
 }
 
 /** Answers the picture's size, which is zero if its header does not tell it. */

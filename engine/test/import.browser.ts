@@ -53,6 +53,27 @@ it("answers a file once, with all that the book says of itself", async () => {
   });
 });
 
+it("reads a book whose cover is a drawing that never gets ready, and the next one", async () => {
+  const groups = Array.from(
+    { length: 12 },
+    (_, i) => `<g id="a${i + 1}">${`<use href="#a${i}"/>`.repeat(10)}</g>`,
+  );
+  const endless = drawing.replace(/<path.*(?=<)/, `<rect id="a0" width="9" height="9"/>${groups.join("")}`);
+  const chapters = [{ name: "one.xhtml", body: "<p>Words.</p>" }];
+  for (const [cover, found] of [
+    [endless, ""],
+    [drawing, expect.stringMatching(/^data:image\/png/)],
+  ]) {
+    const [answer] = await addBook(
+      lab,
+      reading,
+      "a.epub",
+      makeEpub({ chapters, files: { "cover.svg": cover } }),
+    );
+    expect(answer).toMatchObject({ event: "metadata", bookInfo: { cover: found } });
+  }
+});
+
 it("cuts a title that unpacks to millions of letters", async () => {
   const chapters = [{ name: "one.xhtml", body: "<p>Words.</p>" }];
   const bytes = makeEpub({ title: "long ".repeat(1_000_000), chapters });
