@@ -209,11 +209,17 @@ it("imports a file that is dropped onto the open book", async () => {
   const drag = (type: "dragEnter" | "dragOver" | "drop") =>
     mouse.send("Input.dispatchDragEvent", { type, x: 200, y: 400, data });
 
-  await drag("dragEnter");
-  await expect
-    .poll(() => drag("dragOver").then(() => page.getByText("Drop books here to add them").isVisible()))
-    .toBe(true);
-  await drag("dragEnter");
+  let isOverApp = false;
+  const entered = page.evaluate(
+    () => new Promise<void>((heard) => addEventListener("dragenter", () => heard(), { once: true })),
+  );
+  void entered.then(() => {
+    isOverApp = true;
+  });
+  // Until what covers the book is painted, the book's frame would get the drop.
+  const hold = () => drag("dragOver").then(() => drag("dragEnter"));
+  await expect.poll(() => hold().then(() => isOverApp)).toBe(true);
+  await page.getByText("Drop books here to add them").waitFor();
   await drag("drop");
 
   await page.getByText("Added successfully: The sea").waitFor();
