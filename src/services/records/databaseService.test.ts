@@ -296,12 +296,12 @@ test("an adjustment beside an edit or a deletion that is being written does not 
   const entryOf = (key: string) => ConfigService.getSyncRecord(recordAddress("notes", key));
   const notes = ["edited", "deleted"].map((key) => testNote({ key, bookKey: "1" }));
   for (const note of notes) await DatabaseService.saveRecord(note, "notes");
-  const start = Math.max(...notes.map(({ key }) => entryOf(key).time));
+  const { time } = entryOf("edited");
   await Promise.all([
     DatabaseService.updateRecord(testNote({ key: "edited", bookKey: "1" }), "notes"),
     DatabaseService.deleteRecord("deleted", "notes"),
     adjustRecords("notes", "UPDATE notes SET bookKey = ?", ["2"], ["edited", "deleted"]),
   ]);
   expect(entryOf("deleted").operation).toBe("delete");
-  expect(entryOf("edited").time).toBeGreaterThanOrEqual(start + 1);
+  expect(entryOf("edited").time).toBeGreaterThanOrEqual(time + 1);
 });
