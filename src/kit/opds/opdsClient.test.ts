@@ -83,6 +83,24 @@ it("leaves no file after an interrupted download", async () => {
 });
 
 it.each([
+  [
+    "a login page",
+    "epub",
+    "<?xml version='1.0'?><!-- --><!DOCTYPE html>\n<html><title>Sign in</title></html>",
+    false,
+  ],
+  ["a book that a script sends as a page", "epub", "PK\u0003\u0004", true],
+  ["a page that is the book", "html", "<html><title>Dune</title></html>", true],
+])("tells whether it has got the book: %s", async (_, format, body, isBook) => {
+  const server = await startSmallServer(() => ({ headers: { "content-type": "text/html" }, body }));
+  onTestFinished(server.stop);
+  const path = files.join(cacheDirectory, `got.${format}`);
+  const download = downloadBook(server.url, path, { url: server.url, username: "", password: "" }, () => {});
+  expect(await download.then(() => true).catch(() => false)).toBe(isBook);
+  expect((await files.info(path)).exists).toBe(isBook);
+});
+
+it.each([
   ["an error page", "<html><head><title>Bad gateway</title></head></html>"],
   ["broken XML", "<feed><entry></feed>"],
   ["entities", '<!DOCTYPE feed [<!ENTITY a "aaaa"><!ENTITY b "&a;&a;">]><feed><title>&b;</title></feed>'],

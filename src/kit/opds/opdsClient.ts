@@ -62,7 +62,7 @@ export async function fetchPicture(
   return { bytes: content, type: headers["content-type"] || "image/jpeg" };
 }
 
-/** Downloads a book. An incomplete file is deleted. */
+/** Downloads a book to a file with the extension that it should have. An incomplete file is deleted. */
 export async function downloadBook(
   url: string,
   to: string,
@@ -82,6 +82,20 @@ export async function downloadBook(
     ),
   );
   check(reply);
+  if (!(await isPageInstead(to, reply.headers["content-type"]))) return;
+  await files.remove(to);
+  throw new Error("The catalogue has sent a web page in place of the book");
+}
+
+/**
+ * A shop or an expired login answers with a page of its own, which would pass for a book. The type alone does not tell:
+ * scripts send books of any format as "text/html".
+ */
+async function isPageInstead(path: string, type = ""): Promise<boolean> {
+  if (!/^text\/html\b/i.test(type) || /\.(x?html|xml)$/.test(path)) return false;
+  const start = new TextDecoder().decode(await files.readBytes(path, 0, 1024));
+  const markup = start.replace(/<!--[\s\S]*?(?:-->|$)/g, "");
+  return /^\s*(?:<\?xml[^>]*>\s*)?<(?:!doctype html|html)[\s>]/i.test(markup);
 }
 
 async function fetchWithCatalogAuth(url: string, auth: CatalogAuth) {
