@@ -5,13 +5,13 @@ import { setting } from "@/kit/settings/setting";
 import { useManagerStore } from "@/stores/managerStore";
 import { doDeleteFont, handleAddLocalFont } from "./ownFonts";
 
-const add = (name: string) =>
+const add = (name: string, content = `wOFF${name}`) =>
   handleAddLocalFont(async () => ({
     name,
     mimeType: "",
     isFromFolder: false,
     async copyInto(folder) {
-      await files.write(files.join(folder, name), name);
+      await files.write(files.join(folder, name), content);
       return files.join(folder, name);
     },
   }));
@@ -39,4 +39,12 @@ it("keeps one file for each font, rejects other file types, and resets settings 
   await doDeleteFont(key);
   expect([setting("systemFont"), setting("fontFamily"), setting("subFontFamily")]).toEqual(["", "", "宋#1"]);
   expect(await stored()).toEqual(["宋#1.woff"]);
+});
+
+it("takes no other file for a font, and keeps the font of its name", async () => {
+  await add("Kept.ttf", "\0\x01\0\0Kept");
+  expect(await add("Kept.ttf", "<!DOCTYPE html>")).toBeUndefined();
+  expect(await add("Empty.otf", "")).toBeUndefined();
+  expect(useManagerStore.getState().fontList).not.toContain("Empty");
+  expect(await files.readText(files.join(documentDirectory, "font", "Kept.ttf"))).toContain("Kept");
 });

@@ -40,7 +40,12 @@ export async function handleAddLocalFont(
     const font = { label: key, value: key, type };
     const before = recordOf(key);
     const copy = await file.copyInto(temporaryFolder);
-    await files.copy(copy, fontPath(font)).finally(() => removeTemporaryCopies([copy]));
+    try {
+      if (!(await isFont(copy))) throw new Error("The file is no font");
+      await files.copy(copy, fontPath(font));
+    } finally {
+      await removeTemporaryCopies([copy]);
+    }
     storeFont(font);
     // On file systems that ignore case, a name that differs only in case is the new file itself.
     if (before && before.type.toLowerCase() !== type.toLowerCase()) await files.remove(fontPath(before));
@@ -51,6 +56,12 @@ export async function handleAddLocalFont(
     toast.error(i18n.t("Failed to add font"));
     return undefined;
   }
+}
+
+/** Tells by the first bytes: of any other file, a page would silently keep its former font. */
+async function isFont(path: string): Promise<boolean> {
+  const start = String.fromCharCode(...(await files.readBytes(path, 0, 4)));
+  return ["\0\x01\0\0", "true", "OTTO", "ttcf", "wOFF", "wOF2"].includes(start);
 }
 
 export async function doDeleteFont(key: string): Promise<void> {
