@@ -3,6 +3,7 @@ import { OptionMenuList } from "@/components/options/optionTables";
 import { shownLabel, withStoredChoice } from "@/components/settings/shownLabel";
 import type { Book } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
+import { setToastDisplay } from "@/services/toast";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
 import { EnginePage } from "../../../test/enginePage";
@@ -108,6 +109,27 @@ it.each(["Convert PDF to Text", "Bilingual translation", "Full-text translation"
     expect(pressWith("yes")).toEqual([false, ""]);
   },
 );
+
+it.each([
+  ["Bilingual translation", false, ["Please sign in to use this feature"]],
+  ["Word definitions", false, ["Please sign in to use this feature"]],
+  ["Word definitions", true, []],
+])("says once what %j lacks where signed in is %j", (title, isAuthed, expected) => {
+  const said: string[] = [];
+  setToastDisplay({ show: ({ text }) => said.push(text), hide: () => {} });
+  // What waited for the display is of earlier tests.
+  said.length = 0;
+  ConfigService.setReaderConfig("isDisableAI", "no");
+  ConfigService.setAllListConfig([], "wordDefinitionBooks");
+  useManagerStore.setState({ isAuthed });
+  const press = () =>
+    readingModeItems({ book, route: "/reader", isAutoReading: false })
+      .find((each) => each.title === title)
+      ?.press();
+  press();
+  press();
+  expect(said).toEqual(expected);
+});
 
 it("ends the translation of one book, and not that of the others", () => {
   ConfigService.setReaderConfig("isDisableAI", "no");

@@ -42,6 +42,7 @@ export function readingModeItems({ book, route, isAutoReading }: Reading): Readi
     served(title, setting("fullTranslationMode") === mode && isListed("fullTranslationBooks"), (isWanted) => {
       if (isWanted) ConfigService.setReaderConfig("fullTranslationMode", mode);
       setListed("fullTranslationBooks", isWanted);
+      if (isWanted) tellOfAccount();
       reopenReader(route);
     });
 
@@ -60,6 +61,7 @@ export function readingModeItems({ book, route, isAutoReading }: Reading): Readi
       return;
     }
     setListed("wordDefinitionBooks", isWanted);
+    if (isWanted) tellOfAccount();
     reopenReader(route);
   });
 
@@ -70,4 +72,10 @@ export function readingModeItems({ book, route, isAutoReading }: Reading): Readi
     translation("Full-text translation", "target"),
     definitions,
   ];
+}
+
+/** Without an account the book would come back as it was, and nobody would know why. */
+function tellOfAccount(): void {
+  if (useManagerStore.getState().isAuthed) return;
+  toast.plain(i18n.t("Please sign in to use this feature"), { id: "readingMode" });
 }
