@@ -114,6 +114,7 @@ const replies: [RefusalReason, service: string, status: number | string, said: u
   ["model", "OpenRouter", 400, { error: { message: "small/one is not a valid model ID" } }],
   ["model", "DeepSeek", 400, { error: { message: "Model Not Exist" } }],
   ["model", "Anthropic", 404, { error: { type: "not_found_error", message: "model: claude-9" } }],
+  ["missing", "another server without SiYuan's code", "", "SiYuan list notebooks error: "],
   ["missing", "another server", 404, { error: "404 page not found" }],
   [
     "inactive",

@@ -106,6 +106,8 @@ export function reasonOf({ status, said }: Refusal): RefusalReason {
     if (status < 400) return "missing";
     return statuses[status] ?? (status >= 500 ? "outOfOrder" : "other");
   }
+  // Whoever answers without the service's code is not the service.
+  if (!status) return "missing";
   const reasons = Object.entries(codes) as [RefusalReason, readonly string[]][];
   return reasons.find(([, listed]) => listed.includes(status))?.[0] ?? "other";
 }
