@@ -5,7 +5,7 @@ import { ConfigService } from "@/kit/settings/configService";
 import { CoverUtil } from "@/services/library/coverUtil";
 import { joinCopies } from "@/services/library/joinBooks";
 import { bookPath } from "@/services/library/libraryFolders";
-import { DatabaseService } from "@/services/records/databaseService";
+import { DatabaseService, recordAddress } from "@/services/records/databaseService";
 import { setToastDisplay } from "@/services/toast";
 import { useManagerStore } from "@/stores/managerStore";
 import { makePng } from "../../../engine/test/makePng";
@@ -58,7 +58,7 @@ test.each<[string, Record<string, string> | "away" | null, string, number?]>([
 
 test("a failed change or deletion shows an error, and the sheet stays open", async () => {
   vi.spyOn(DatabaseService, "updateRecord").mockResolvedValue(false);
-  expect(await saveBookForm(book, bookFormOf(book))).toBe(false);
+  expect(await saveBookForm(book, { ...bookFormOf(book), name: "Ebb" })).toBe(false);
   expect(lastToast).toBe("error: Operation failed");
 
   vi.spyOn(DatabaseService, "deleteRecord").mockResolvedValue(false);
@@ -76,6 +76,17 @@ test("details go to the right book when a copy was joined with it while the form
   expect(await saveBookForm(copy, { ...bookFormOf(copy), name: "Ebb" })).toBe(true);
   const books = await DatabaseService.getAllRecords("books");
   expect(books.map(({ key, name }) => [key, name])).toEqual([["1", "Ebb"]]);
+});
+
+test("a form that is confirmed as it was opened edits nothing, so another device's details stay", async () => {
+  const address = recordAddress("books", book.key);
+  const known = ConfigService.getSyncRecord(address);
+  expect(await saveBookForm(book, bookFormOf(book))).toBe(true);
+  expect(lastToast).toBe("success: Saved successfully");
+  expect(ConfigService.getSyncRecord(address)).toEqual(known);
+
+  expect(await saveBookForm(book, { ...bookFormOf(book), author: "Bo" })).toBe(true);
+  expect(ConfigService.getSyncRecord(address).operation).toBe("update");
 });
 
 test("a permanent deletion reports whether the drive's files are deleted, and does not delay closing the sheet", async () => {
@@ -131,7 +142,11 @@ test("a cover that arrives late does not affect a book that was opened meanwhile
   });
   useManagerStore.setState({ currentBook: book });
   expect(
-    await saveBookForm(book, { ...bookFormOf(book), pendingCover: "https://covers.example/1.png" }),
+    await saveBookForm(book, {
+      ...bookFormOf(book),
+      name: "Ebb",
+      pendingCover: "https://covers.example/1.png",
+    }),
   ).toBe(true);
   expect(useManagerStore.getState().currentBook).toBe(other);
 });

@@ -16,7 +16,7 @@ import { DatabaseService } from "@/services/records/databaseService";
 import { toast } from "@/services/toast";
 import { useManagerStore } from "@/stores/managerStore";
 import { redrawLibrary, refreshLibrary } from "@/stores/refreshLibrary";
-import { type BookForm, editedBook } from "./bookForm";
+import { type BookForm, editedBook, isChanged } from "./bookForm";
 
 /**
  * Lets the user pick an image, and passes the file's path to `save`. Returns false if none was picked or saving failed.
@@ -79,14 +79,17 @@ export async function saveBookForm(shown: Book, form: BookForm): Promise<boolean
     toast.error(i18n.t("Failed to save cover from metadata"), { id });
     return false;
   }
-  const edited = editedBook(book, form);
-  if (!(await DatabaseService.updateRecord(edited, "books"))) {
-    toast.error(i18n.t("Operation failed"), { id });
-    return false;
+  // Whoever only picks a cover confirms the form too. Saving it then would undo what another device has edited.
+  if (isChanged(shown, form)) {
+    const edited = editedBook(book, form);
+    if (!(await DatabaseService.updateRecord(edited, "books"))) {
+      toast.error(i18n.t("Operation failed"), { id });
+      return false;
+    }
+    // The user may have opened another book while the cover was being saved.
+    const { currentBook, setCurrentBook } = useManagerStore.getState();
+    if (currentBook.key === edited.key) setCurrentBook(edited);
   }
-  // The user may have opened another book while the cover was being saved.
-  const { currentBook, setCurrentBook } = useManagerStore.getState();
-  if (currentBook.key === edited.key) setCurrentBook(edited);
   await refreshLibrary(true);
   toast.success(i18n.t("Saved successfully"), { id });
   return true;

@@ -48,3 +48,9 @@ export function editedBook(book: Book, form: BookForm): Book {
   for (const [field] of bookFields) edited[field] = form[field].trim();
   return edited;
 }
+
+/** Whether the form says anything else than when it was opened with this book. */
+export function isChanged(book: Book, form: BookForm): boolean {
+  const opened = bookFormOf(book);
+  return bookFields.some(([field]) => form[field].trim() !== opened[field].trim());
+}
