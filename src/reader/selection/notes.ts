@@ -2,7 +2,7 @@
 // worked, and tells the user if it did not.
 
 import { type Book, Note } from "@/kit/records/records";
-import { formatHighlightValue, type HighlightValue } from "@/kit/text/highlightUtil";
+import { formatHighlightValue, getHighlightValue, type HighlightValue } from "@/kit/text/highlightUtil";
 import { formatTextAsPlainText } from "@/kit/text/textConversion";
 import { i18n } from "@/locales/i18n";
 import { exportNote } from "@/services/integrations/outsideServices";
@@ -45,6 +45,10 @@ export async function updateNote(before: Note, style: HighlightValue, notes: str
   const note = { ...before, notes, color: formatHighlightValue(style) };
   // A sync may have deleted the note while it was being edited.
   const isThere = await DatabaseService.getRecord(note.key, "notes");
+  // Whoever has only read a note confirms it too. Saving it then would undo what another device has written.
+  const isChanged =
+    notes !== before.notes || note.color !== formatHighlightValue(getHighlightValue(before.color));
+  if (isThere && !isChanged) return true;
   const write = isThere ? DatabaseService.updateRecord : DatabaseService.saveRecord;
   if (!(await written(write(note, "notes")))) return false;
   WebViewUtil.removeOneNote(webviewRef, note);

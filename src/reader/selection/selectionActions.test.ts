@@ -1,6 +1,7 @@
 import { beforeEach, expect, it, vi } from "vitest";
 import { ConfigService } from "@/kit/settings/configService";
-import { DatabaseService } from "@/services/records/databaseService";
+import { formatHighlightValue } from "@/kit/text/highlightUtil";
+import { DatabaseService, recordAddress } from "@/services/records/databaseService";
 import { setToastDisplay } from "@/services/toast";
 import { useManagerStore } from "@/stores/managerStore";
 import { useReaderStore } from "@/stores/readerStore";
@@ -70,4 +71,19 @@ it("keeps what was written in a note that another device has deleted meanwhile",
   await DatabaseService.deleteRecord(note.key, "notes");
   expect(await updateNote(note, { styleType: "wavy", color: "#FF0000" }, "Very big")).toBe(true);
   expect(await DatabaseService.getRecord(note.key, "notes")).toMatchObject({ notes: "Very big" });
+});
+
+it("leaves a note that was only read as another device has written it", async () => {
+  const style = { styleType: "wavy", color: "#FF0000" } as const;
+  const note = testNote({ key: "3", bookKey: "7", text: "whale", notes: "Big" });
+  note.color = formatHighlightValue(style);
+  await DatabaseService.saveRecord({ ...note, notes: "Very big" }, "notes");
+  const address = recordAddress("notes", note.key);
+  const known = ConfigService.getSyncRecord(address);
+  expect(await updateNote(note, style, "Big")).toBe(true);
+  expect(ConfigService.getSyncRecord(address)).toEqual(known);
+  expect(await DatabaseService.getRecord(note.key, "notes")).toMatchObject({ notes: "Very big" });
+
+  expect(await updateNote(note, style, "Blue")).toBe(true);
+  expect(await DatabaseService.getRecord(note.key, "notes")).toMatchObject({ notes: "Blue" });
 });
