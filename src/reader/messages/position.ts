@@ -65,16 +65,20 @@ export function currentLocation(bookKey: string): LocationLike | null {
 }
 
 /**
- * Opening a book without moving keeps the old timestamp. Otherwise this position would overwrite a newer one from
- * another device.
+ * Opening a book without moving keeps the old timestamp, also if there is none yet. Otherwise this position would
+ * overwrite a newer one from another device.
  */
 export function saveLocation(bookKey: string, location: BookLocation | undefined): void {
   if (!location) return;
   const before = savedLocation(bookKey);
-  const hasStayed = before !== null && isSamePlace(before, location);
-  const place = hasStayed ? { ...location, timestamp: before.timestamp } : location;
+  const hasStayed = before ? isSamePlace(before, location) : isStart(location);
+  const place = hasStayed ? { ...location, timestamp: before?.timestamp } : location;
   ConfigService.setObjectConfig(bookKey, place, "recordLocation", !hasStayed);
 }
+
+/** Where an unread book opens. One that fits on a single page has been read then. */
+const isStart = ({ chapterDocIndex, count, pagePart, percentage }: BookLocation): boolean =>
+  chapterDocIndex === "0" && Number(count) === 0 && !pagePart && percentage !== "1";
 
 /** If another device has synced an `xpath`, the other fields may be older. */
 function isSamePlace(before: LocationLike, location: BookLocation): boolean {

@@ -106,6 +106,21 @@ it.each([
   expect([saved(), heard(), ...ways()]).toEqual([place({ ...note, ...moves[0][1] }), null, false, undefined]);
 });
 
+it("takes the first look at a book's start for no reading, which would undo another device's place", async () => {
+  const address = { type: "config", catergory: "objectConfig", name: "recordLocation", key: "7" } as const;
+  const known = ConfigService.getSyncRecord(address);
+  const start = place({ chapterDocIndex: "0", count: "0", percentage: "0", timestamp: 1_000 });
+  await say("font-loaded");
+  await say("content-loaded", { bookLocation: start });
+  await say("page-changed", { bookLocation: start });
+  expect(saved()).toEqual({ ...start, timestamp: undefined });
+  expect(ConfigService.getSyncRecord(address)).toEqual(known);
+
+  await say("page-changed", { bookLocation: place({ timestamp: 1_001 }) });
+  expect(saved()).toEqual(place({ timestamp: 1_001 }));
+  expect(ConfigService.getSyncRecord(address).time).toBeGreaterThan(known.time);
+});
+
 it("makes a jump of a look at a note when the book gets a new screen there", async () => {
   ConfigService.setObjectConfig("7", place(), "recordLocation");
   useReaderStore.setState({ jumpPosition: { count: "900" } });
