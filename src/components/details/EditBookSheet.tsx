@@ -26,6 +26,8 @@ import { MetadataLookupSheet } from "./MetadataLookupSheet";
 export function EditBookSheet({ book, onClose }: { book: Book; onClose: () => void }) {
   const t = useT();
   const form = useForm(() => takeDraft(book.key) ?? bookFormOf(book));
+  // A sync may change the book meanwhile, and what the form shows of it is then no edit.
+  const [shown] = useState(book);
   const pendingCover = useStore(form, (values) => values.pendingCover);
   const [isSaving, setSaving] = useState(false);
   const [isAnalyzing, setAnalyzing] = useState(false);
@@ -52,7 +54,7 @@ export function EditBookSheet({ book, onClose }: { book: Book; onClose: () => vo
   };
   const handleConfirm = async () => {
     setSaving(true);
-    if (await saveBookForm(book, form.getState())) onClose();
+    if (await saveBookForm(shown, form.getState())) onClose();
     else setSaving(false);
   };
   // Whatever the user has done last determines the cover. This discards a cover from an earlier look-up.

@@ -78,15 +78,17 @@ test("details go to the right book when a copy was joined with it while the form
   expect(books.map(({ key, name }) => [key, name])).toEqual([["1", "Ebb"]]);
 });
 
-test("a form that is confirmed as it was opened edits nothing, so another device's details stay", async () => {
+test("a form edits only what was changed in it, so another device's details stay", async () => {
   const address = recordAddress("books", book.key);
   const known = ConfigService.getSyncRecord(address);
   expect(await saveBookForm(book, bookFormOf(book))).toBe(true);
   expect(lastToast).toBe("success: Saved successfully");
   expect(ConfigService.getSyncRecord(address)).toEqual(known);
 
+  await DatabaseService.saveRecord({ ...book, name: "Ebb" }, "books");
   expect(await saveBookForm(book, { ...bookFormOf(book), author: "Bo" })).toBe(true);
   expect(ConfigService.getSyncRecord(address).operation).toBe("update");
+  expect(await DatabaseService.getRecord(book.key, "books")).toMatchObject({ name: "Ebb", author: "Bo" });
 });
 
 test("a permanent deletion reports whether the drive's files are deleted, and does not delay closing the sheet", async () => {

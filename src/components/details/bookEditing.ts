@@ -16,7 +16,7 @@ import { DatabaseService } from "@/services/records/databaseService";
 import { toast } from "@/services/toast";
 import { useManagerStore } from "@/stores/managerStore";
 import { redrawLibrary, refreshLibrary } from "@/stores/refreshLibrary";
-import { type BookForm, editedBook, isChanged } from "./bookForm";
+import { type BookForm, editedBook } from "./bookForm";
 
 /**
  * Lets the user pick an image, and passes the file's path to `save`. Returns false if none was picked or saving failed.
@@ -65,7 +65,7 @@ export async function deleteCover(key: string): Promise<boolean> {
   return isDeleted;
 }
 
-/** Returns false if the record was not changed. The user has been told why. */
+/** `shown` is the book that the form was opened with. Returns false if something failed. The user has been told why. */
 export async function saveBookForm(shown: Book, form: BookForm): Promise<boolean> {
   const id = "save-metadata";
   const book = await bookInPlaceOf(shown);
@@ -79,9 +79,8 @@ export async function saveBookForm(shown: Book, form: BookForm): Promise<boolean
     toast.error(i18n.t("Failed to save cover from metadata"), { id });
     return false;
   }
-  // Whoever only picks a cover confirms the form too. Saving it then would undo what another device has edited.
-  if (isChanged(shown, form)) {
-    const edited = editedBook(book, form);
+  const edited = editedBook(book, shown, form);
+  if (edited) {
     if (!(await DatabaseService.updateRecord(edited, "books"))) {
       toast.error(i18n.t("Operation failed"), { id });
       return false;
@@ -95,9 +94,10 @@ export async function saveBookForm(shown: Book, form: BookForm): Promise<boolean
   return true;
 }
 
-/** While the form was open, a sync may have joined its book with a copy. */
+/** While the form was open, a sync may have changed its book, or joined it with a copy. */
 async function bookInPlaceOf(book: Book): Promise<Book> {
-  if (await DatabaseService.getRecord(book.key, "books")) return book;
+  const record = await DatabaseService.getRecord(book.key, "books");
+  if (record) return record;
   const into = (await currentJoins().catch(() => undefined))?.get(book.key);
   return (into && (await DatabaseService.getRecord(into, "books"))) || book;
 }

@@ -43,14 +43,18 @@ export function applyMetadata(form: BookForm, result: FoundMetadata): BookForm {
   return { ...next, description: keepingPassword(next.description, form.description ?? "") };
 }
 
-export function editedBook(book: Book, form: BookForm): Book {
+/**
+ * The book with what was changed in the form since that was opened with `shown`; undefined when nothing was. Another
+ * device may have edited the other fields meanwhile.
+ */
+export function editedBook(book: Book, shown: Book, form: BookForm): Book | undefined {
+  const [current, opened] = [bookFormOf(book), bookFormOf(shown)];
   const edited = { ...book };
-  for (const [field] of bookFields) edited[field] = form[field].trim();
-  return edited;
-}
-
-/** Whether the form says anything else than when it was opened with this book. */
-export function isChanged(book: Book, form: BookForm): boolean {
-  const opened = bookFormOf(book);
-  return bookFields.some(([field]) => form[field].trim() !== opened[field].trim());
+  let isEdited = false;
+  for (const [field] of bookFields) {
+    const isChanged = form[field].trim() !== opened[field].trim();
+    edited[field] = (isChanged ? form : current)[field].trim();
+    isEdited ||= isChanged;
+  }
+  return isEdited ? edited : undefined;
 }
