@@ -386,6 +386,30 @@ it("loses none of what comes at once where a whole text is written back", async 
   expect(got.filter(([call]) => call === `POST ${pads}`)).toHaveLength(1);
 });
 
+it("brings words to Anki again once a profile is open, and to another profile", async () => {
+  await switchOn("Anki");
+  let models: unknown[] | undefined;
+  const words: string[] = [];
+  const results: Record<string, (params: unknown) => unknown> = {
+    modelNames: () => models,
+    createModel: (params) => models?.push(textAt(params, "modelName")),
+    addNote: (params) => words.push(textAt(params, "note", "fields", "Word")),
+  };
+  answer = (_, { action, params }) => {
+    const isLacking = action === "addNote" && !models?.includes("Veldo Reader Word");
+    const error = !models ? "collection is not available" : isLacking && "model was not found: …";
+    return {
+      body: error ? { result: null, error } : { result: results[String(action)]?.(params), error: null },
+    };
+  };
+  await exportWord(word("apple"));
+  for (const text of ["banana", "cherry"]) {
+    models = ["Basic"];
+    await exportWord(word(text));
+  }
+  expect(words).toEqual(["banana", "cherry"]);
+});
+
 it("leaves a notepad alone that it could not read", async () => {
   await switchOn("MaiMemo");
   answer = (call) =>

@@ -59,10 +59,18 @@ export const anki: WordService = {
       Definition: definition,
     };
     const note = { deckName, modelName, fields, options: { allowDuplicate: false }, tags: [] };
-    const reply = await ask("addNote", { note }).catch(
-      logged(link, `Failed to add note for word "${word}" to deck "${deckName}" at ${address}:`),
-    );
-    const refusal = textAt(reply, "error");
+    const add = async () => {
+      const reply = await ask("addNote", { note }).catch(
+        logged(link, `Failed to add note for word "${word}" to deck "${deckName}" at ${address}:`),
+      );
+      return textAt(reply, "error");
+    };
+    let refusal = await add();
+    // Each of Anki's profiles has models of its own, and while none is open, nothing can be made.
+    if (refusal.includes("model was not found")) {
+      await provideModel();
+      refusal = await add();
+    }
     if (refusal) link.log(`addNote returned an error for word "${word}" in deck "${deckName}":`, refusal);
     return !refusal || refusal.includes("duplicate");
   },
