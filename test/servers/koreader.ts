@@ -5,6 +5,8 @@ import { startSmallServer } from "./frame";
 export async function startKOReaderServer() {
   const users = new Map<string, string>();
   const positions = new Map<string, Record<string, unknown>>();
+  /** Documents for which the server has no book of its own. */
+  const strange = new Set<string>();
   const clock = { ahead: 0 };
   const registration = { isOpen: true };
   const refusal = (status: number, code: number, message: string) => ({ status, body: { code, message } });
@@ -20,12 +22,14 @@ export async function startKOReaderServer() {
     const key = users.get(String(headers["x-auth-user"]));
     if (!key || key !== headers["x-auth-key"]) return refusal(401, 2001, "Unauthorized");
     if (url.pathname === "/users/auth") return { body: { authorized: "OK" } };
-    if (method === "GET") return { body: positions.get(url.pathname.replace("/syncs/progress/", "")) ?? {} };
+    const document = sent.document ?? url.pathname.replace("/syncs/progress/", "");
+    if (strange.has(document)) return refusal(404, 2004, "Book not found");
+    if (method === "GET") return { body: positions.get(document) ?? {} };
     if (typeof sent.percentage !== "number" || !sent.progress || !sent.device)
       return refusal(403, 2003, "Invalid request");
     const timestamp = Math.floor(Date.now() / 1_000) + clock.ahead;
     positions.set(sent.document, { ...sent, timestamp });
     return { body: { document: sent.document, timestamp } };
   });
-  return Object.assign(server, { users, positions, clock, registration });
+  return Object.assign(server, { users, positions, strange, clock, registration });
 }

@@ -143,8 +143,9 @@ async function handleKOReaderSync(): Promise<void> {
   const named = (text: string) => `${text} (KOReader)`;
   try {
     if (isVisible()) toast.loading(named(t("Start syncing")), own);
-    const { pulledBooks } = await koreader.syncKOReaderProgress(getBookPartialMd5);
+    const { pulledBooks, failure } = await koreader.syncKOReaderProgress(getBookPartialMd5);
     if (pulledBooks > 0) useManagerStore.getState().setRenderBookKey((key) => key + 1);
+    if (failure) throw failure;
     if (isVisible()) toast.success(named(t("Synchronization successful")), own);
     else toast.dismiss(own.id);
   } catch (error) {

@@ -25,7 +25,10 @@ import { type ServiceRecord, ServiceRecords } from "./serviceRecords";
 export type KOReaderSyncCounters = Record<
   `${"checked" | "matched" | "pulled" | "pushed" | "skipped"}Books`,
   number
->;
+> & {
+  /** Why the first of the books that failed did. */
+  failure?: unknown;
+};
 
 /** The id under which the server knows a book's file; nothing when the file is not here. */
 type DocumentIdOf = (book: Book) => Promise<string | null>;
@@ -74,15 +77,21 @@ export class KOReaderUtil {
     }
   }
 
-  /** Rejects only before the first book; what fails later costs that one book. */
+  /** Rejects only before the first book; what fails later costs that one book, and is answered. */
   async syncKOReaderProgress(documentIdOf: DocumentIdOf): Promise<KOReaderSyncCounters> {
     const account = await this.getKOReaderSyncConfig();
     if (!account) throw new Error("Please configure the KOReader sync server first");
     await authUser(account);
     const deviceId = await this.resolveDeviceId();
-    const counters = { checkedBooks: 0, matchedBooks: 0, pulledBooks: 0, pushedBooks: 0, skippedBooks: 0 };
+    const counters: KOReaderSyncCounters = {
+      checkedBooks: 0,
+      matchedBooks: 0,
+      pulledBooks: 0,
+      pushedBooks: 0,
+      skippedBooks: 0,
+    };
 
-    const exchange = async (book: Book): Promise<keyof KOReaderSyncCounters> => {
+    const exchange = async (book: Book) => {
       // Not logged: most books of a large library were never opened.
       if (!this.getLocalRecordLocation(book.key).xpath) return "skippedBooks";
       const document = await this.documentId(book, documentIdOf);
@@ -104,6 +113,9 @@ export class KOReaderUtil {
     for (const book of await this.database.getAllRecords("books")) {
       const outcome = await exchange(book).catch((error) => {
         log(`Unexpected error syncing book "${book.name}" (key: ${book.key}):`, error);
+        // Some servers know only the books of their own library.
+        const isUnknown = error instanceof KOReaderRequestError && error.status === 404;
+        if (!isUnknown) counters.failure ??= error;
         return "skippedBooks" as const;
       });
       counters.checkedBooks += 1;

@@ -53,6 +53,7 @@ it("lets the newer position hold in each book, and goes on after one that fails"
     pulledBooks: 1,
     pushedBooks: 2,
     skippedBooks: 3,
+    failure: expect.objectContaining({ status: 500 }),
   });
   expect(place("3")).toEqual({
     cfi: "kept",
