@@ -410,6 +410,23 @@ it("brings words to Anki again once a profile is open, and to another profile", 
   expect(words).toEqual(["banana", "cherry"]);
 });
 
+it.each([
+  ["is gone", { status: 404 }],
+  ["is in the trash", done({ notepad: { content: "apple", status: "DELETED" } })],
+])("makes a new notepad when the user's %s", async (_, reply) => {
+  await switchOn("MaiMemo");
+  await serviceRecords.write("maimemoSyncConfig", { ...services.MaiMemo[1], notepadId: "old" });
+  const kept = { id: "new", status: "PUBLISHED", content: "" };
+  answer = (call, sent) => {
+    if (call === `GET ${pads}/old`) return reply;
+    if (call === `GET ${pads}`) return done({ notepads: [] });
+    return done({ notepad: Object.assign(kept, sent?.notepad) });
+  };
+  for (const text of ["banana", "cherry"]) await exportWord(word(text));
+  expect(kept.content).toBe("banana\ncherry");
+  expect(got.filter(([call]) => call === `POST ${pads}`)).toHaveLength(1);
+});
+
 it("leaves a notepad alone that it could not read", async () => {
   await switchOn("MaiMemo");
   answer = (call) =>

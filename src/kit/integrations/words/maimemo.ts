@@ -40,18 +40,16 @@ export const maimemo: WordService = {
   async send({ word }, record, remember) {
     const link = linkFor(record);
     const title = record.notepadName?.trim() ?? "";
-    const id =
-      record.notepadId ||
-      (await findOrCreate(link, title, word, remember).catch((error) =>
+    const find = () =>
+      findOrCreate(link, title, word, remember).catch((error) =>
         link.log("Failed to resolve notepadId:", error),
-      ));
-    if (!id) return false;
-    const unread = (reason: unknown) => link.log("Failed to fetch notepad content:", reason);
-    // Written back after a reply that tells nothing, the notepad would lose its words.
-    const notepad = await bodyOf(link.call("GET", `/${id}`)).then(
-      (body) => dig(body, "data", "notepad") ?? unread(body),
-      unread,
-    );
+      );
+    let id = record.notepadId || (await find());
+    let notepad = id && (await readNotepad(link, id));
+    if (notepad === null) {
+      id = await find();
+      notepad = id && (await readNotepad(link, id));
+    }
     if (!notepad) return false;
     const lines = textAt(notepad, "content")
       .split("\n")
@@ -64,6 +62,22 @@ export const maimemo: WordService = {
     return true;
   },
 };
+
+/** Null when the user has deleted it there, and nothing when it could not be read. */
+async function readNotepad(link: ServiceLink, id: string): Promise<unknown> {
+  const unread = (reason: unknown) => link.log("Failed to fetch notepad content:", reason);
+  try {
+    const reply = await link.call("GET", `/${id}`);
+    if (reply.status === 404) return null;
+    const body = await bodyOf(Promise.resolve(reply));
+    const notepad = dig(body, "data", "notepad");
+    if (dig(notepad, "status") === "DELETED") return null;
+    // Written back after a reply that tells nothing, the notepad would lose its words.
+    return notepad ?? unread(body);
+  } catch (error) {
+    unread(error);
+  }
+}
 
 async function findOrCreate(
   link: ServiceLink,
