@@ -76,6 +76,12 @@ test("the file of a deleted book is not offered again", async () => {
   expect(await isOffered()).toBe(false);
 });
 
+test("a comic is offered by what it is packed as, whatever its name says", async () => {
+  writeFileSync(join(root, "comic.cbz"), "Rar!");
+  const found = await scanAllAutoImportFolders();
+  expect(found.find(({ bookName }) => bookName === "comic.cbz")?.extension).toBe("cbr");
+});
+
 test("no file is offered while the library cannot be read", async () => {
   vi.spyOn(DatabaseService, "getConnection").mockResolvedValue(null);
 

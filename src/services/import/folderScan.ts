@@ -8,7 +8,7 @@ import { textAt } from "@/kit/util/dig";
 import { BookUtil } from "../library/bookUtil";
 import { deletedFiles } from "../library/deletedFiles";
 import { DatabaseService } from "../records/databaseService";
-import { getParserRegex } from "./importDetection";
+import { getFileExtension, getParserRegex } from "./importDetection";
 
 /** Filters out files that are no books, such as cover images. */
 export function isNamedLikeBook(name: string): boolean {
@@ -71,15 +71,16 @@ export async function scanAllAutoImportFolders(
   const found: AddBookConfig[] = [];
   for (const folder of loadAutoImportFolders()) {
     for (const { name, path, size, modified } of await booksBelow(folder.uri, folder.name, onUnreadable)) {
-      const extension = supportedFormats.find((format) => name.toLowerCase().endsWith(`.${format}`));
-      if (!extension) continue;
+      if (!supportedFormats.some((format) => name.toLowerCase().endsWith(`.${format}`))) continue;
       try {
         const state = `${size} ${modified} ${path}`;
         const md5 = textAt(before, state) || (await files.info(path, { md5: true })).md5;
         if (!md5) continue;
         now[state] = md5;
-        if (!known.has(md5))
+        if (!known.has(md5)) {
+          const extension = await getFileExtension(name, path, "");
           found.push({ bookName: name, extension, md5, size, path, parserRegex: getParserRegex(extension) });
+        }
         known.add(md5);
       } catch (error) {
         console.error("A file of a watched folder could not be read:", path, error);

@@ -11,6 +11,20 @@ it("detects a file's format from its path, name or MIME type", async () => {
   expect(await getFileExtension("a", picture, "")).toBe("jpg");
 });
 
+it.each([
+  ["Rar!\x1a\x07\x01\0", "cbr"],
+  ["7z\xbc\xaf\x27\x1c\0\x04", "cb7"],
+  ["PK\x03\x04", "cbz"],
+  ["", "cbz"],
+])("takes a comic named .cbz that starts with %j for a %s", async (start, extension) => {
+  const comic = files.join(cacheDirectory, "comic.cbz");
+  await files.write(
+    comic,
+    Uint8Array.from(start, (sign) => sign.charCodeAt(0)),
+  );
+  expect(await getFileExtension("comic.cbz", comic, "")).toBe(extension);
+});
+
 it("finds the chapter pattern for a TXT book", () => {
   const own = { label: "Mine", value: "Default parser", regex: "^§" };
   expect(getParserRegex("pdf")).toBe("");

@@ -15,8 +15,16 @@ export async function getFileExtension(name: string, path: string, mimeType: str
   const found = [afterLastDot(path).toLowerCase(), afterLastDot(name).toLowerCase(), byType].find(
     (extension) => formats.has(extension),
   );
+  if (found === "cbz") return comicExtension(path);
   if (found !== undefined) return found;
   return (await files.info(path)).exists ? afterLastDot(path).toLowerCase() : byType;
+}
+
+/** Many comics were packed as RAR or 7z and named .cbz; the reader of CBZ files only understands ZIP. */
+async function comicExtension(path: string): Promise<string> {
+  const start = String.fromCharCode(...(await files.readBytes(path, 0, 4)));
+  if (start === "Rar!") return "cbr";
+  return start === "7z\xbc\xaf" ? "cb7" : "cbz";
 }
 
 /**
