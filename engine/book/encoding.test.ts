@@ -8,3 +8,8 @@ test.each(["ibm866", "windows-1251", "koi8-r"])("reads Russian without a stated 
   const bytes = Uint8Array.from(russian.repeat(3), (letter) => letters.indexOf(letter));
   expect(decodePlainText(bytes)).toEqual({ text: russian.repeat(3), charset });
 });
+
+test("reads Japanese that is written in ASCII bytes", () => {
+  const bytes = new TextEncoder().encode("1: \x1b$B8cGZ$OG-\x1b(B.");
+  expect(decodePlainText(bytes)).toEqual({ text: "1: 吾輩は猫.", charset: "iso-2022-jp" });
+});

@@ -41,6 +41,7 @@ export function decodeMarkup(bytes: Uint8Array): string {
 function decodeUnnamed(bytes: Uint8Array): Decoded {
   const wide = withoutMark(bytes);
   if (wide) return decodeAs(wide, bytes);
+  if (isEscapedJapanese(bytes)) return decodeAs("iso-2022-jp", bytes);
   try {
     return decodeAs("utf-8", bytes, true);
   } catch {
@@ -77,6 +78,13 @@ function withoutMark(bytes: Uint8Array): string {
   const [even = 0, odd = 0] = zeros;
   if (Math.max(even, odd) < length / 50 || Math.min(even, odd) > Math.max(even, odd) / 10) return "";
   return even > odd ? "utf-16be" : "utf-16le";
+}
+
+/** The encoding of old Japanese mails has only ASCII bytes, and would pass for UTF-8. */
+function isEscapedJapanese(bytes: Uint8Array): boolean {
+  const first = bytes.indexOf(0x1b);
+  const mark = first < 0 ? "" : String.fromCharCode(...bytes.subarray(first + 1, first + 3));
+  return /^\$[@B]|^\([IJ]/.test(mark);
 }
 
 /** In this encoding, which is not among those that are detected, the small letters lie in two separate ranges. */
