@@ -3,6 +3,7 @@
 import { BookError } from "../../host";
 import { engineErrorTexts } from "../../protocol";
 import type { ContentsItem, Section } from "../book";
+import { charsetOf } from "../office/codePages";
 import { unpackDictionary, unpackPairs } from "./mobiText";
 
 /** Numbers in these files are big-endian. */
@@ -82,15 +83,13 @@ export function numberIn(bytes: Uint8Array | undefined): number {
   return bytes && bytes.length >= 4 ? viewOf(bytes).getUint32(0) : none;
 }
 
-const charsets: Record<number, string> = { 1252: "windows-1252", 65001: "utf-8" };
-
 function readHeader(record: Uint8Array, isOldest = false): MobiHeader {
   const view = viewOf(record);
   if (!isOldest && magicOf(record.subarray(16)) !== "MOBI") throw new BookError(engineErrorTexts.damaged);
   const length = isOldest ? -16 : view.getUint32(20);
   const number = (at: number) =>
     at + 4 <= 16 + length && at + 4 <= record.length ? view.getUint32(at) : none;
-  const charset = charsets[number(28)] ?? "utf-8";
+  const charset = charsetOf(number(28)) ?? "utf-8";
   const title = record.subarray(number(84), number(84) + number(88));
   return {
     view,

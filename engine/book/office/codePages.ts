@@ -33,15 +33,16 @@ export function decodeCodePage(bytes: Uint8Array, codePage: number): string {
   if (upper) return Array.from(bytes, (byte) => upper[byte - 128] ?? String.fromCharCode(byte)).join("");
   let decoder = decoders.get(codePage);
   if (!decoder) {
-    decoder = new TextDecoder(encodingOf(codePage));
+    decoder = new TextDecoder(charsetOf(codePage) ?? "windows-1252");
     decoders.set(codePage, decoder);
   }
   return decoder.decode(bytes);
 }
 
-function encodingOf(codePage: number): string {
+/** The name that browsers give to a code page; undefined if they can't decode it. */
+export function charsetOf(codePage: number): string | undefined {
   const isWindows = codePage === 874 || (codePage >= 1250 && codePage <= 1258);
-  return labels[codePage] ?? `windows-${isWindows ? codePage : 1252}`;
+  return isWindows ? `windows-${codePage}` : labels[codePage];
 }
 
 const byCharset: Record<number, number> = {
