@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { decodePlainText } from "./encoding";
+import { decodeMarkup, decodePlainText } from "./encoding";
 
 const russian = "Все счастливые семьи похожи друг на друга, каждая несчастливая семья несчастлива по-своему.";
 
@@ -12,4 +12,17 @@ test.each(["ibm866", "windows-1251", "koi8-r"])("reads Russian without a stated 
 test("reads Japanese that is written in ASCII bytes", () => {
   const bytes = new TextEncoder().encode("1: \x1b$B8cGZ$OG-\x1b(B.");
   expect(decodePlainText(bytes)).toEqual({ text: "1: 吾輩は猫.", charset: "iso-2022-jp" });
+});
+
+test.each([
+  "Zażółć gęślą jaźń, powiedział źrebak.",
+  "Über den Wäldern lag größerer Nebel.",
+  "話說天下大勢，分久必合，合久必分。",
+  "בראשית ברא אלהים את השמים",
+])("keeps a text in UTF-8 readable that has a damaged byte: %s", (sentence) => {
+  const encoder = new TextEncoder();
+  const text = sentence.repeat(20);
+  const bytes = Uint8Array.from([...encoder.encode(text), 0x92, ...encoder.encode(text)]);
+  expect(decodePlainText(bytes)).toEqual({ text: `${text}\ufffd${text}`, charset: "utf-8" });
+  expect(decodeMarkup(bytes)).toBe(`${text}\ufffd${text}`);
 });

@@ -48,6 +48,7 @@ function decodeUnnamed(bytes: Uint8Array): Decoded {
     // Another encoding, or a single damaged character.
   }
   const sample = telling(bytes);
+  if (isDamagedUtf8(sample)) return decodeAs("utf-8", bytes);
   if (isRussianOfDos(sample)) return decodeAs("ibm866", bytes);
   for (const { name } of analyse(sample)) {
     try {
@@ -85,6 +86,14 @@ function isEscapedJapanese(bytes: Uint8Array): boolean {
   const first = bytes.indexOf(0x1b);
   const mark = first < 0 ? "" : String.fromCharCode(...bytes.subarray(first + 1, first + 3));
   return /^\$[@B]|^\([IJ]/.test(mark);
+}
+
+/** Text in another encoding has at most one sequence that would be valid in UTF-8 for two that are not. */
+function isDamagedUtf8(bytes: Uint8Array): boolean {
+  const text = new TextDecoder().decode(bytes);
+  const damaged = text.match(/\ufffd/g)?.length ?? 0;
+  const valid = text.match(/[\u0080-\ufffc]/g)?.length ?? 0;
+  return valid > damaged * 3;
 }
 
 /** In this encoding, which is not among those that are detected, the small letters lie in two separate ranges. */
