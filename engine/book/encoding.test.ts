@@ -26,3 +26,15 @@ test.each([
   expect(decodePlainText(bytes)).toEqual({ text: `${text}\ufffd${text}`, charset: "utf-8" });
   expect(decodeMarkup(bytes)).toBe(`${text}\ufffd${text}`);
 });
+
+test.each([
+  ["windows-874", "กาลครั้งหนึ่งนานมาแล้ว มีชายชราคนหนึ่งอาศัยอยู่ในกระท่อมเล็กๆ ริมแม่น้ำ ทุกเช้าเขาจะตื่นขึ้นมาก่อนพระอาทิตย์ขึ้น "],
+  [
+    "koi8-u",
+    "Жив собі колись старий король, і мав він трьох синів. Найстарший усміхнувся, бо знав, що батько любить його. ",
+  ],
+])("detects %s, which passes for another encoding", (charset, text) => {
+  const letters = new TextDecoder(charset).decode(Uint8Array.from({ length: 256 }, (_, code) => code));
+  const bytes = Uint8Array.from(text, (letter) => letters.indexOf(letter));
+  expect(decodePlainText(bytes)).toEqual({ text, charset });
+});

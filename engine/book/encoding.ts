@@ -50,9 +50,11 @@ function decodeUnnamed(bytes: Uint8Array): Decoded {
   const sample = telling(bytes);
   if (isDamagedUtf8(sample)) return decodeAs("utf-8", bytes);
   if (isRussianOfDos(sample)) return decodeAs("ibm866", bytes);
+  if (isThai(sample)) return decodeAs("windows-874", bytes);
   for (const { name } of analyse(sample)) {
     try {
-      return decodeAs(name, bytes);
+      // Where the Ukrainian "і" stands in this encoding, its Russian kind has a piece of a frame.
+      return decodeAs(name === "KOI8-R" && sample.includes(0xa6) ? "koi8-u" : name, bytes);
     } catch {
       // The browser has no decoder for this encoding.
     }
@@ -98,11 +100,25 @@ function isDamagedUtf8(bytes: Uint8Array): boolean {
 
 /** In this encoding, which is not among those that are detected, the small letters lie in two separate ranges. */
 function isRussianOfDos(bytes: Uint8Array): boolean {
-  const within = (first: number, last: number) =>
-    bytes.reduce((count, byte) => count + Number(byte >= first && byte <= last), 0);
-  const letters = within(0x80, 0xff);
-  const [capitals, first, second] = [within(0x80, 0x9f), within(0xa0, 0xaf), within(0xe0, 0xef)];
+  const letters = within(bytes, 0x80, 0xff);
+  const [capitals, first, second] = [
+    within(bytes, 0x80, 0x9f),
+    within(bytes, 0xa0, 0xaf),
+    within(bytes, 0xe0, 0xef),
+  ];
   return first > letters * 0.3 && second > letters * 0.15 && capitals + first + second > letters * 0.9;
+}
+
+/** Its letters leave gaps, which other texts that consist of such bytes use all the time. */
+function isThai(bytes: Uint8Array): boolean {
+  const letters = within(bytes, 0x80, 0xff);
+  const strange = within(bytes, 0xdb, 0xde) + within(bytes, 0xf0, 0xff);
+  const isDense = letters > 100 && letters > bytes.length * 0.6;
+  return isDense && strange < letters * 0.005 && within(bytes, 0xa1, 0xc0) > letters * 0.25;
+}
+
+function within(bytes: Uint8Array, first: number, last: number): number {
+  return bytes.reduce((count, byte) => count + Number(byte >= first && byte <= last), 0);
 }
 
 /** The most useful sample for detection, since a text may begin with pages of ASCII. */
