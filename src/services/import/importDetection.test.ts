@@ -14,7 +14,8 @@ it("detects a file's format from its path, name or MIME type", async () => {
 it.each([
   ["Rar!\x1a\x07\x01\0", "cbr"],
   ["7z\xbc\xaf\x27\x1c\0\x04", "cb7"],
-  ["PK\x03\x04", "cbz"],
+  ["PK\x03\x04\x14\0\0\0\x08\0", "cbz"],
+  ["PK\x03\x04\x2e\0\0\0\x0c\0", "cb7"],
   ["", "cbz"],
 ])("takes a comic named .cbz that starts with %j for a %s", async (start, extension) => {
   const comic = files.join(cacheDirectory, "comic.cbz");

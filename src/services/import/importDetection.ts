@@ -20,11 +20,16 @@ export async function getFileExtension(name: string, path: string, mimeType: str
   return (await files.info(path)).exists ? afterLastDot(path).toLowerCase() : byType;
 }
 
-/** Many comics were packed as RAR or 7z and named .cbz; the reader of CBZ files only understands ZIP. */
+/**
+ * Many comics were packed as RAR or 7z and named .cbz; the reader of CBZ files only understands ZIP, and of that no
+ * newer kind of packing than Deflate.
+ */
 async function comicExtension(path: string): Promise<string> {
-  const start = String.fromCharCode(...(await files.readBytes(path, 0, 4)));
+  const head = await files.readBytes(path, 0, 10);
+  const start = String.fromCharCode(...head.subarray(0, 4));
   if (start === "Rar!") return "cbr";
-  return start === "7z\xbc\xaf" ? "cb7" : "cbz";
+  const packing = start === "PK\x03\x04" ? (head[8] ?? 0) : 0;
+  return start === "7z\xbc\xaf" || packing > 8 ? "cb7" : "cbz";
 }
 
 /**
