@@ -38,3 +38,14 @@ test.each([
   const bytes = Uint8Array.from(text, (letter) => letters.indexOf(letter));
   expect(decodePlainText(bytes)).toEqual({ text, charset });
 });
+
+test.each([
+  "　　话说天下大势，分久必合，合久必分。周末七国分争，并入于秦。汉高祖一统天下。\n",
+  "　メロスは激怒した。必ず、かの邪智暴虐の王を除かなければならぬと決意した。\n",
+  "Call me Ishmael.\n",
+])("reads UTF-16 without a byte order mark: %s", (text) => {
+  const little = new Uint8Array(Buffer.from(text, "utf16le"));
+  expect(decodePlainText(little)).toEqual({ text, charset: "utf-16le" });
+  const big = little.map((_, i) => little[i ^ 1] ?? 0);
+  expect(decodePlainText(big)).toEqual({ text, charset: "utf-16be" });
+});

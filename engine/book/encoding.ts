@@ -73,14 +73,19 @@ function byteOrderMark(bytes: Uint8Array): string {
   return bytes[0] === 0xff && bytes[1] === 0xfe ? "utf-16le" : "";
 }
 
-/** Detects UTF-16 without a byte order mark: every other byte of its spaces, digits and line ends is zero. */
+/**
+ * Detects UTF-16 without a byte order mark by its ASCII signs and East Asian commas and stops. Each of them has a byte
+ * that no other text contains. The wrong byte order also finds some, since it reads "一" as "N".
+ */
 function withoutMark(bytes: Uint8Array): string {
-  const zeros = [0, 0];
-  const length = Math.min(bytes.length, 4096);
-  for (let i = 0; i < length; i++) if (bytes[i] === 0) zeros[i & 1] = (zeros[i & 1] ?? 0) + 1;
-  const [even = 0, odd = 0] = zeros;
-  if (Math.max(even, odd) < length / 50 || Math.min(even, odd) > Math.max(even, odd) / 10) return "";
-  return even > odd ? "utf-16be" : "utf-16le";
+  const sample = bytes.subarray(0, 4096);
+  const [little = 0, big = 0] = ["utf-16le", "utf-16be"].map(
+    (charset) => decodeAs(charset, sample).text.match(/[\n\r -~、。，]/g)?.length ?? 0,
+  );
+  const [more, fewer] = [Math.max(little, big), Math.min(little, big)];
+  // A single one can be a stray zero.
+  if (more < 2 || more < sample.length / 50 || fewer > more / 2) return "";
+  return big > little ? "utf-16be" : "utf-16le";
 }
 
 /** The encoding of old Japanese mails has only ASCII bytes, and would pass for UTF-8. */
