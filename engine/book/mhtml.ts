@@ -5,7 +5,7 @@ import { engineErrorTexts } from "../protocol";
 import type { Book, BookFile } from "./book";
 import { decodeMarkup, decodePlainText } from "./encoding";
 import { bookOfTree, metadataIn } from "./htmlBook";
-import { parseMarkup } from "./markup";
+import { htmlDocument, parseMarkup } from "./markup";
 
 interface Part {
   type: string;
@@ -34,25 +34,47 @@ export async function openMhtml(file: Pick<BookFile, "bytes" | "name" | "charset
   const local = (address: string, base: string) =>
     addresses.get(resolve(address, base)) ?? addresses.get(address);
 
-  const doc = parseMarkup(textOf(page), page.type);
-  const own = resolve("", page.location);
-  for (const element of doc.querySelectorAll("[src], [href], [poster]")) {
-    for (const name of ["src", "href"]) {
-      const value = element.getAttribute(name);
-      if (!value) continue;
-      const [address = "", fragment] = resolve(value, page.location).split("#");
-      if (element.localName === "a")
-        element.setAttribute(name, fragment && address === own ? `#${fragment}` : value);
-      else element.setAttribute(name, local(value, page.location) ?? value);
-    }
-  }
   const fitSheet = (css: string, base: string) =>
     css.replace(/(url\(\s*["']?|@import\s+["'])([^"')]+)/gi, (whole, start: string, address: string) => {
       const found = local(address, base);
       return found ? start + found : whole;
     });
-  for (const style of doc.querySelectorAll("style"))
-    style.textContent = fitSheet(style.textContent ?? "", page.location);
+  const readPage = (part: Part): Document => {
+    const doc = parseMarkup(textOf(part), part.type);
+    const own = resolve("", part.location);
+    for (const element of doc.querySelectorAll("[src], [href], [poster]")) {
+      for (const name of ["src", "href"]) {
+        const value = element.getAttribute(name);
+        if (!value) continue;
+        const [address = "", fragment] = resolve(value, part.location).split("#");
+        if (element.localName === "a")
+          element.setAttribute(name, fragment && address === own ? `#${fragment}` : value);
+        else element.setAttribute(name, local(value, part.location) ?? value);
+      }
+    }
+    for (const style of doc.querySelectorAll("style"))
+      style.textContent = fitSheet(style.textContent ?? "", part.location);
+    return doc;
+  };
+
+  let doc = readPage(page);
+  if (doc.querySelector("frameset")) {
+    // A page of frames has no text of its own. Frames can name each other, so each is read once.
+    const whole = htmlDocument("", doc.title);
+    const read = new Set([page]);
+    const addFrames = (outer: Document) => {
+      for (const frame of outer.querySelectorAll("frame")) {
+        const part = parts[Number(frame.getAttribute("src")?.slice(1) || Number.NaN)];
+        if (!part || !/html/.test(part.type) || read.has(part)) continue;
+        read.add(part);
+        const inner = readPage(part);
+        if (inner.querySelector("frameset")) addFrames(inner);
+        else whole.body.append(...inner.body.childNodes);
+      }
+    };
+    addFrames(doc);
+    doc = whole;
+  }
 
   const metadata = metadataIn(doc);
   return bookOfTree(doc, {

@@ -107,6 +107,18 @@ it.each([
     { title: "Sält", author: "", chapters: ["Öne"], text: /^Öne$/ },
   ],
   [
+    "frames.mhtml",
+    [
+      'Subject: Salt\r\nContent-Type: multipart/related; boundary="-x"\r\n',
+      "---x\r\nContent-Type: text/html\r\nContent-Location: http://a.example/\r\n",
+      "<frameset><frame src='list.html'><frameset><frame src='one.html'><frame src='/'></frameset></frameset>",
+      "---x\r\nContent-Type: text/html\r\nContent-Location: http://a.example/list.html\r\n\r\n<p>Contents",
+      "---x\r\nContent-Type: text/html\r\nContent-Location: http://a.example/one.html\r\n\r\n<h1>One</h1>Sea",
+      "---x--",
+    ].join("\r\n"),
+    { title: "Salt", author: "", chapters: ["One"], text: /^Contents One Sea$/ },
+  ],
+  [
     "rule.md",
     "---\n\nAn opening.\n\n---\n\n# Sea\n\nWaves.",
     { title: "Sea", author: "", chapters: ["Sea"], text: /^An opening\./ },
