@@ -119,6 +119,11 @@ it.each([
     { title: "Salt", author: "", chapters: ["One"], text: /^Contents One Sea$/ },
   ],
   [
+    "notes.md",
+    "# Sea\n\nSalt[^1] and [snow].\n\n[^1]: Ibid.\n\n[snow]: http://a.example/",
+    { title: "Sea", author: "", chapters: ["Sea"], text: /^Sea Salt\[\^1\] and snow. \[\^1\]: Ibid\.$/ },
+  ],
+  [
     "rule.md",
     "---\n\nAn opening.\n\n---\n\n# Sea\n\nWaves.",
     { title: "Sea", author: "", chapters: ["Sea"], text: /^An opening\./ },
