@@ -49,6 +49,17 @@ function boxes(reading: Reading, selector: string): Promise<Box[]> {
   }, selector);
 }
 
+it("keeps a side bar beside the text when pages are turned", async () => {
+  const reading = await lab.openPage();
+  const sticky = "position:sticky;top:0;left:0;flex:0 0 100px";
+  const body = `<div style="display:flex"><div id="bar" style="${sticky}">${numberedText(3)}</div><div>${numberedText(9)}</div></div>`;
+  await reading.open(lab.stage("bar.epub", makeEpub({ chapters: [{ name: "a.xhtml", body }] })));
+  await reading.turn("next");
+  const bar = await boxes(reading, "#bar");
+  expect(bar.length).toBeGreaterThan(2);
+  expect(bar.filter(({ left }) => Math.abs(left) > 1)).toEqual([]);
+});
+
 it("keeps wide and tall things on their page", async () => {
   const reading = await lab.openPage();
   const long = "x".repeat(300);

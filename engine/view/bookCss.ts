@@ -130,8 +130,9 @@ function fitRules(css: string): string {
     (whole, property: string, value: string) => {
       const name = property.toLowerCase().replace(/^-epub-|^page-/, "");
       if (name.startsWith("break-")) return columnBreak.test(value) ? `${name}:column` : whole;
-      // It would cover the text of every page.
-      if (name === "position") return value === "fixed" ? "position:absolute" : whole;
+      // It would cover the text of every page: to turn one, the document is scrolled.
+      if (name === "position" && value === "fixed") return "position:absolute";
+      if (name === "position") return value.endsWith("sticky") ? "position:static" : whole;
       // Truncated text, or text that is only laid out when it comes near the viewport, would be missing from the pages.
       if (name.endsWith("line-clamp")) return `${name}:none`;
       if (name === "content-visibility") return `${name}:${value === "auto" ? "visible" : value}`;

@@ -37,7 +37,7 @@ export class Resources {
   /** Sets the local URLs and the sizes of the pictures in a tree that is not displayed yet. */
   async fillPictures(root: DocumentFragment, base: string): Promise<void> {
     for (const element of root.querySelectorAll(
-      '[style*="url(" i],[style*="break-"],[style*="-epub-"],[style*=fixed],[style*=clamp],[style*=visibility],[style*=margin],[style*=line-height]',
+      '[style*="url(" i],[style*="break-"],[style*="-epub-"],[style*=fixed],[style*=sticky],[style*=clamp],[style*=visibility],[style*=margin],[style*=line-height]',
     )) {
       const { parts } = parseSheet(element.getAttribute("style") ?? "", base);
       element.setAttribute("style", await this.#textOf(parts, () => true));
