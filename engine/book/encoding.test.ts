@@ -28,7 +28,10 @@ test.each([
 });
 
 test.each([
-  ["windows-874", "กาลครั้งหนึ่งนานมาแล้ว มีชายชราคนหนึ่งอาศัยอยู่ในกระท่อมเล็กๆ ริมแม่น้ำ ทุกเช้าเขาจะตื่นขึ้นมาก่อนพระอาทิตย์ขึ้น "],
+  [
+    "windows-874",
+    "กาลครั้งหนึ่งนานมาแล้ว มีชายชราคนหนึ่งอาศัยอยู่ในกระท่อมเล็กๆ ริมแม่น้ำ ทุกเช้าเขาจะตื่นก่อนพระอาทิตย์ขึ้น ๑๒ นาที ",
+  ],
   [
     "koi8-u",
     "Жив собі колись старий король, і мав він трьох синів. Найстарший усміхнувся, бо знав, що батько любить його. ",
@@ -37,6 +40,11 @@ test.each([
   const letters = new TextDecoder(charset).decode(Uint8Array.from({ length: 256 }, (_, code) => code));
   const bytes = Uint8Array.from(text, (letter) => letters.indexOf(letter));
   expect(decodePlainText(bytes)).toEqual({ text, charset });
+});
+
+test("takes Japanese syllables for no Thai", () => {
+  const bytes = Uint8Array.from({ length: 400 }, (_, i) => [0xa4, 0xc8, 0xa4, 0xea][i % 4] ?? 0);
+  expect(decodePlainText(bytes)).toEqual({ text: "とり".repeat(100), charset: "euc-jp" });
 });
 
 test.each([

@@ -114,12 +114,23 @@ function isRussianOfDos(bytes: Uint8Array): boolean {
   return first > letters * 0.3 && second > letters * 0.15 && capitals + first + second > letters * 0.9;
 }
 
-/** Its letters leave gaps, which other texts that consist of such bytes use all the time. */
+/** Bytes to which this encoding gives no sign. Other texts that consist of such letters use them all the time. */
+const thaiGaps = [
+  [0x81, 0x84],
+  [0x86, 0x90],
+  [0x98, 0x9f],
+  [0xdb, 0xde],
+  [0xfc, 0xff],
+] as const;
+
 function isThai(bytes: Uint8Array): boolean {
   const letters = within(bytes, 0x80, 0xff);
-  const strange = within(bytes, 0xdb, 0xde) + within(bytes, 0xf0, 0xff);
   const isDense = letters > 100 && letters > bytes.length * 0.6;
-  return isDense && strange < letters * 0.005 && within(bytes, 0xa1, 0xc0) > letters * 0.25;
+  // Japanese syllables in EUC begin with one of two bytes, and can do without the others, too.
+  const isJapanese = within(bytes, 0xa4, 0xa5) > letters * 0.25;
+  if (!isDense || isJapanese || within(bytes, 0xa1, 0xc0) < letters * 0.25) return false;
+  const strange = thaiGaps.reduce((sum, [first, last]) => sum + within(bytes, first, last), 0);
+  return strange < letters * 0.005;
 }
 
 function within(bytes: Uint8Array, first: number, last: number): number {
