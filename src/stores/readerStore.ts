@@ -90,6 +90,8 @@ const bookState = {
    * were reading. `place` is null until the engine has reported it.
    */
   visit: null as { place: BookLocation | null; since: number } | null,
+  /** Where the reader has opened the book, or last saved its place. A sync may have brought another one since. */
+  ownPlace: null as LocationLike | null,
   /** Where the reader was before a jump. */
   returnPosition: null as LocationLike | null,
   isShowReturnButton: false,

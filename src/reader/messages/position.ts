@@ -71,10 +71,16 @@ export function currentLocation(bookKey: string): LocationLike | null {
 export function saveLocation(bookKey: string, location: BookLocation | undefined): void {
   if (!location) return;
   const before = savedLocation(bookKey);
-  const hasStayed = before ? isSamePlace(before, location) : isStart(location);
+  const hasStayed = isUnmoved(before, location);
+  // Whoever has not moved since a sync has brought another place only gets a new layout.
+  if (!hasStayed && isUnmoved(useReaderStore.getState().ownPlace, location)) return;
   const place = hasStayed ? { ...location, timestamp: before?.timestamp } : location;
   ConfigService.setObjectConfig(bookKey, place, "recordLocation", !hasStayed);
+  useReaderStore.setState({ ownPlace: place });
 }
+
+const isUnmoved = (before: LocationLike | null, location: BookLocation): boolean =>
+  before ? isSamePlace(before, location) : isStart(location);
 
 /** Where an unread book opens. One that fits on a single page has been read then. */
 const isStart = ({ chapterDocIndex, count, pagePart, percentage }: BookLocation): boolean =>

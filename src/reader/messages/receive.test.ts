@@ -1,5 +1,5 @@
 import type { BookLocation } from "@engine/protocol";
-import { beforeEach, expect, it, vi } from "vitest";
+import { beforeEach, expect, it, onTestFinished, vi } from "vitest";
 import { files } from "@/device/storage/files";
 import type { Note } from "@/kit/records/records";
 import { ConfigService } from "@/kit/settings/configService";
@@ -10,6 +10,7 @@ import { useReaderStore } from "@/stores/readerStore";
 import { EnginePage } from "../../../test/enginePage";
 import { testBook, testBookmark, testNote } from "../../../test/testRecords";
 import { reopenReader } from "../session/controls";
+import { setUpReader, tearDownReader } from "../session/readerSetup";
 import { ReadingSession } from "../session/readingSession";
 import { dropWayBack, keptWayBack } from "../session/wayBack";
 import { receiveMessage } from "./receive";
@@ -40,7 +41,7 @@ const saved = () => ConfigService.getObjectConfig("7", "recordLocation", null);
 
 beforeEach(() => {
   ConfigService.setAllObjectConfig({}, "recordLocation");
-  useReaderStore.setState({ jumpPosition: null, returnPosition: null, isShowReturnButton: false });
+  useReaderStore.getState().resetBook();
   useManagerStore.setState({ serverUrl: "http://127.0.0.1:3456" });
   open();
 });
@@ -120,6 +121,34 @@ it("takes the first look at a book's start for no reading, which would undo anot
   expect(saved()).toEqual(place({ timestamp: 1_001 }));
   expect(ConfigService.getSyncRecord(address).time).toBeGreaterThan(known.time);
 });
+
+it.each([
+  ["an unread book", null, place({ chapterDocIndex: "0", count: "0", percentage: "0" })],
+  ["a book", place(), place()],
+])(
+  "keeps the place that a sync has brought while %s was open, until the reader moves on",
+  async (_, opened, shown) => {
+    const address = { type: "config", catergory: "objectConfig", name: "recordLocation", key: "7" } as const;
+    if (opened) ConfigService.setObjectConfig("7", opened, "recordLocation");
+    const reader = { route: "/reader" } as const;
+    setUpReader("7", reader, () => {});
+    onTestFinished(() => tearDownReader(reader));
+    const known = ConfigService.getSyncRecord(address);
+    const synced = place({ chapterDocIndex: "9", percentage: "0.8" });
+    ConfigService.setObjectConfig("7", synced, "recordLocation", false);
+    await say("font-loaded");
+    await say("content-loaded", { bookLocation: shown });
+    await say("page-changed", { bookLocation: shown });
+    expect(saved()).toEqual(synced);
+    expect(ConfigService.getSyncRecord(address)).toEqual(known);
+
+    const next = place({ count: "950" });
+    await say("page-changed", { bookLocation: next });
+    await say("page-changed", { bookLocation: shown });
+    expect(saved()).toEqual(shown);
+    expect(ConfigService.getSyncRecord(address).time).toBeGreaterThan(known.time);
+  },
+);
 
 it("makes a jump of a look at a note when the book gets a new screen there", async () => {
   ConfigService.setObjectConfig("7", place(), "recordLocation");

@@ -10,6 +10,7 @@ import { useManagerStore } from "@/stores/managerStore";
 import { useNoteStore } from "@/stores/noteStore";
 import { usePluginStore } from "@/stores/pluginStore";
 import { useReaderStore } from "@/stores/readerStore";
+import { savedLocation } from "../messages/position";
 import { keptWayBack } from "./wayBack";
 
 /** `onBookmarks` is called once the bookmarks are read, unless the book has been left by then. */
@@ -19,7 +20,8 @@ export function setUpReader(bookKey: string, reader: CurrentReader, onBookmarks:
   ConfigService.currentBookKey = bookKey;
   const store = useReaderStore.getState();
   // A tap in the list of notes sets the place before it opens the book.
-  store.resetBook({ jumpPosition: store.jumpPosition, ...keptWayBack(bookKey) });
+  const ownPlace = savedLocation(bookKey);
+  store.resetBook({ jumpPosition: store.jumpPosition, ownPlace, ...keptWayBack(bookKey) });
   store.fetchSettings();
   void store.fetchCurerntVolume();
   void store.fetchSystemBrightness();
