@@ -24,7 +24,7 @@ export function saveParser(form: ParserForm): TextKey | undefined {
   if (isNewName && ConfigService.getAllListConfig("txtParserList").includes(name))
     return "Parser name already exists";
   if (isNewName && form.oldName) deleteParser(form.oldName);
-  ConfigService.setObjectConfig(name, { label: name, value: name, regex }, "txtParsers");
+  ConfigService.editObjectConfig(name, { label: name, value: name, regex }, "txtParsers");
   if (isNewName) ConfigService.setListConfig(name, "txtParserList");
   useManagerStore.getState().fetchTxtParserList();
   return undefined;

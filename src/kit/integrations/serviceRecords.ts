@@ -24,7 +24,7 @@ export class ServiceRecords {
   async write(key: string, record: ServiceRecord): Promise<void> {
     const { plain, secrets } = splitSecrets(GROUP, record);
     await storeSecrets(this.secrets, GROUP, key, plain, secrets);
-    this.settings.setObjectConfig(key, plain, GROUP);
+    this.settings.editObjectConfig(key, plain, GROUP);
   }
 
   /** Adds an id that was looked up with a record, unless the user has changed that meanwhile. */

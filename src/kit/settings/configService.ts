@@ -124,6 +124,15 @@ export const ConfigService = {
     setEntry("objectConfig", name, key, value, journal && "update");
   },
 
+  /**
+   * For what a form confirms. Whoever has only looked at an entry, or added the key that each device has to be told, must
+   * not undo what another device has changed.
+   */
+  editObjectConfig(key: string, value: object, name: string): void {
+    const isEdited = JSON.stringify(value) !== JSON.stringify(KeyValueStore.entryOf(name, key));
+    if (isEdited) ConfigService.setObjectConfig(key, value, name);
+  },
+
   setAllObjectConfig(object: object, name: string): void {
     KeyValueStore.setItem(name, JSON.stringify(object));
   },

@@ -107,7 +107,7 @@ export async function migrateAiModels(): Promise<void> {
 async function store(key: string, displayName: string, config: object): Promise<void> {
   const { plain, secrets } = splitSecrets(GROUP, config);
   await storeSecrets(TokenService, GROUP, key, plain, secrets);
-  ConfigService.setObjectConfig(key, { key, displayName, config: plain }, GROUP);
+  ConfigService.editObjectConfig(key, { key, displayName, config: plain }, GROUP);
 }
 
 /** Where a service of the model's server lies. An address without a path gets the provider's usual one. */

@@ -1,12 +1,17 @@
 import { createServer, type IncomingHttpHeaders } from "node:http";
 import { afterAll, beforeEach, expect, it } from "vitest";
+import { saveParser } from "@/components/customise/txtParsers";
+import { ConfigService, type SyncRecordKey } from "@/kit/settings/configService";
 import { setting } from "@/kit/settings/setting";
+import { serviceRecords } from "@/services/integrations/outsideServices";
+import { recordAddress } from "@/services/records/databaseService";
 import { deletePlugin, voicesOf } from "@/services/records/pluginRecords";
 import { setToastDisplay } from "@/services/toast";
 import { usePluginStore } from "@/stores/pluginStore";
 import { listen, portOf } from "../../../host/listen";
 import { storeSettings } from "../../../test/settings";
 import { testPlugin } from "../../../test/testRecords";
+import { saveModel } from "../answers/aiModels";
 import { getBuiltinPluginDefinition } from "../catalogue";
 import { chosenEngine } from "../lookup/translation";
 import { handleFetchModels, lacksKey as modelLacksKey, needsKey } from "./modelList";
@@ -66,6 +71,48 @@ it("knows services and models that another device has brought without their keys
   const model = { key: "7", displayName: "Mine", config: { providerId: "openai", endpoint: "" } };
   expect(await modelLacksKey(model)).toBe(true);
   expect(await modelLacksKey({ ...model, config: { providerId: "ollama", endpoint: "" } })).toBe(false);
+});
+
+const deepl = "deepl-translate-plugin";
+const settingAddress = (name: string, key: string) => ({
+  type: "config",
+  catergory: "objectConfig",
+  name,
+  key,
+});
+
+it.each<[string, SyncRecordKey, (key: string, text: string) => unknown]>([
+  [
+    "a translation service",
+    recordAddress("plugins", deepl),
+    (apiKey, keyType) => save(deepl, { apiKey, keyType }, false),
+  ],
+  [
+    "an AI model",
+    settingAddress("aiModelConfig", "7"),
+    (apiKey, modelId) =>
+      saveModel({ providerId: "custom", endpoint, modelName: "Mine", modelId, apiKey }, "7"),
+  ],
+  [
+    "an outside service",
+    settingAddress("thirdpartyToken", "siyuanSyncConfig"),
+    (token, notebook) => serviceRecords.write("siyuanSyncConfig", { token, notebook }),
+  ],
+  [
+    "a chapter parser",
+    settingAddress("txtParsers", "Acts"),
+    (_, regex) => saveParser({ name: "Acts", oldName: "Acts", regex }),
+  ],
+])("undoes no change of %s by another device where at most the key is new", async (_, address, confirm) => {
+  await save(deepl, { keyType: "free", apiKey: "own" });
+  await confirm("own", "free");
+  const known = ConfigService.getSyncRecord(address);
+  expect(known.time).toBeGreaterThan(0);
+  await confirm("new", "free");
+  expect(ConfigService.getSyncRecord(address)).toEqual(known);
+  await confirm("new", "pro");
+  expect(ConfigService.getSyncRecord(address).time).toBeGreaterThan(known.time);
+  await deletePlugin(deepl);
 });
 
 it("asks for a key only where a service needs one", async () => {

@@ -2,6 +2,7 @@
 // stay in the secure store and are joined in when a service is called.
 
 import type { PluginConfig, PluginRecord, PluginVoice } from "@/kit/records/records";
+import { SqlStatement } from "@/kit/records/sqlStatement";
 import { ConfigService } from "@/kit/settings/configService";
 import { deleteSecrets, joinSecrets, splitSecrets, storeSecrets } from "@/kit/settings/secretFields";
 import { setting } from "@/kit/settings/setting";
@@ -51,10 +52,13 @@ export async function savePlugin(record: PluginRecord, isNew: boolean): Promise<
     console.error("A service's keys could not be stored", error);
     return false;
   }
-  return isNew
-    ? DatabaseService.saveRecord(plain, "plugins")
-    : DatabaseService.updateRecord(plain, "plugins");
+  if (isNew) return DatabaseService.saveRecord(plain, "plugins");
+  // Where only a key was added, writing it would undo what another device has changed.
+  const known = await DatabaseService.getRecord(record.key, "plugins");
+  return (known && textOf(known) === textOf(plain)) || DatabaseService.updateRecord(plain, "plugins");
 }
+
+const textOf = (record: PluginRecord): string => JSON.stringify(SqlStatement.jsonToSqlite.plugins(record));
 
 /** Deletes a plugin, and resets the settings that had selected it. */
 export async function deletePlugin(key: string): Promise<boolean> {
