@@ -40,16 +40,20 @@ export async function addNote(book: Book, style: HighlightValue, notes = ""): Pr
   return true;
 }
 
-export async function updateNote(before: Note, style: HighlightValue, notes: string): Promise<boolean> {
+/** `shown` is the note that the editor was opened with. */
+export async function updateNote(shown: Note, style: HighlightValue, notes: string): Promise<boolean> {
   const { webviewRef } = useReaderStore.getState();
-  const note = { ...before, notes, color: formatHighlightValue(style) };
-  // A sync may have deleted the note while it was being edited.
-  const isThere = await DatabaseService.getRecord(note.key, "notes");
-  // Whoever has only read a note confirms it too. Saving it then would undo what another device has written.
-  const isChanged =
-    notes !== before.notes || note.color !== formatHighlightValue(getHighlightValue(before.color));
-  if (isThere && !isChanged) return true;
-  const write = isThere ? DatabaseService.updateRecord : DatabaseService.saveRecord;
+  const color = formatHighlightValue(style);
+  // A sync may have changed or deleted the note while it was being edited.
+  const stored = await DatabaseService.getRecord(shown.key, "notes");
+  // Saving what was only read would undo what another device has written.
+  const changes = {
+    ...(notes !== shown.notes && { notes }),
+    ...(color !== formatHighlightValue(getHighlightValue(shown.color)) && { color }),
+  };
+  if (stored && Object.keys(changes).length === 0) return true;
+  const note = stored ? { ...stored, ...changes } : { ...shown, notes, color };
+  const write = stored ? DatabaseService.updateRecord : DatabaseService.saveRecord;
   if (!(await written(write(note, "notes")))) return false;
   WebViewUtil.removeOneNote(webviewRef, note);
   WebViewUtil.createOneNote(webviewRef, note);

@@ -73,7 +73,7 @@ it("keeps what was written in a note that another device has deleted meanwhile",
   expect(await DatabaseService.getRecord(note.key, "notes")).toMatchObject({ notes: "Very big" });
 });
 
-it("leaves a note that was only read as another device has written it", async () => {
+it("changes of a note only what was edited, and leaves the rest as another device has written it", async () => {
   const style = { styleType: "wavy", color: "#FF0000" } as const;
   const note = testNote({ key: "3", bookKey: "7", text: "whale", notes: "Big" });
   note.color = formatHighlightValue(style);
@@ -84,6 +84,10 @@ it("leaves a note that was only read as another device has written it", async ()
   expect(ConfigService.getSyncRecord(address)).toEqual(known);
   expect(await DatabaseService.getRecord(note.key, "notes")).toMatchObject({ notes: "Very big" });
 
+  const blue = { styleType: "wavy", color: "#0000FF" } as const;
+  const stored = () => DatabaseService.getRecord(note.key, "notes");
+  expect(await updateNote(note, blue, "Big")).toBe(true);
+  expect(await stored()).toMatchObject({ notes: "Very big", color: formatHighlightValue(blue) });
   expect(await updateNote(note, style, "Blue")).toBe(true);
-  expect(await DatabaseService.getRecord(note.key, "notes")).toMatchObject({ notes: "Blue" });
+  expect(await stored()).toMatchObject({ notes: "Blue", color: formatHighlightValue(blue) });
 });
