@@ -11,7 +11,12 @@ import { useManagerStore } from "@/stores/managerStore";
 import { makePng } from "../../../engine/test/makePng";
 import { connectTestDrive } from "../../../test/testDrive";
 import { testBook } from "../../../test/testRecords";
-import { deleteBookForGood, removeFromCurrentShelf, toggleFavorite } from "./bookActions";
+import {
+  deleteBookForGood,
+  handleEditCollection,
+  removeFromCurrentShelf,
+  toggleFavorite,
+} from "./bookActions";
 import { actionButtons } from "./bookActionTable";
 import { saveBookForm } from "./bookEditing";
 import { clearOfflineFiles } from "./bookFileActions";
@@ -89,6 +94,20 @@ test("a form edits only what was changed in it, so another device's details stay
   expect(await saveBookForm(book, { ...bookFormOf(book), author: "Bo" })).toBe(true);
   expect(ConfigService.getSyncRecord(address).operation).toBe("update");
   expect(await DatabaseService.getRecord(book.key, "books")).toMatchObject({ name: "Ebb", author: "Bo" });
+});
+
+test("a collection keeps the name that a sync has brought, unless its form was given another one", async () => {
+  const collection = collectionUtil.createCollection("Sea", ["1"]);
+  if (!collection) throw new Error("There is no collection");
+  const { key } = collection;
+  handleEditCollection(collectionUtil.getCollectionAsBook(collection));
+  ConfigService.setObjectConfig(key, { key, name: "Seas", books: ["1"] }, "bookCollection", false);
+  const { sheetInputConfig } = useManagerStore.getState();
+  await sheetInputConfig?.handleConfirm({ collectionName: "Sea" });
+  expect(collectionUtil.getCollection(key)?.name).toBe("Seas");
+  await sheetInputConfig?.handleConfirm({ collectionName: "Oceans" });
+  expect(collectionUtil.getCollection(key)?.name).toBe("Oceans");
+  collectionUtil.dissolveCollection(key);
 });
 
 test("a permanent deletion reports whether the drive's files are deleted, and does not delay closing the sheet", async () => {

@@ -113,7 +113,9 @@ export function handleEditCollection({ key, name }: Book): void {
       { type: "input", key: "collectionName", defaultValue: name, placeholder: i18n.t("Collection name") },
     ],
     async handleConfirm({ collectionName = "" }) {
-      if (!collectionUtil.updateCollection(key, collectionName)) {
+      // A sync may have brought another name while the form was open.
+      const isEdited = collectionName.trim() !== name.trim();
+      if (isEdited && !collectionUtil.updateCollection(key, collectionName)) {
         const problem = collectionName.trim()
           ? "Collection name already exists"
           : "Collection name is required";
