@@ -39,6 +39,14 @@ test.each([
   }
 });
 
+test.each([
+  [40, { a: 10, b: 30 }],
+  [50, { "": 10, a: 10, b: 30 }],
+])("a restored total of %i replaces no shares, or other versions would add them to it", (total, shares) => {
+  const merged = mergeReadingTime(time, "a", side(total), side(40, { 7: { a: 10, b: 30 } }));
+  expect(merged).toEqual({ value: total, shares: { 7: shares } });
+});
+
 test("a day's time is added up for each book", () => {
   const ours = side(["7-30", "8-5"], { 7: { a: 10, b: 10 } });
   const theirs = side(["9-5", "7-25"], { 7: { a: 10, b: 15 }, 9: { b: 5 } });

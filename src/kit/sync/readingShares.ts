@@ -3,9 +3,11 @@
 // versions the larger counts.
 //
 // Older versions of the app know totals only, and take the newer one as a whole. Such a total may contain any of the
-// known shares, and nobody can tell which. So it is a new start, and the shares before it are forgotten. Of two states
-// with different starts the larger total counts, since it may contain the other. Adding them up would count a time
-// twice, and again at each round.
+// known shares, and nobody can tell which. So it is a new start. Of two states with different starts the larger total
+// counts, since it may contain the other. Adding them up would count a time twice, and again at each round.
+//
+// The first version that knew shares does add its own to any start that it gets. So a mere total, as a backup leaves it,
+// does not replace shares that were counted from nothing: only what it has beyond their sum becomes the start.
 
 import * as v from "valibot";
 import type { SettingAddress } from "./configDocument";
@@ -61,7 +63,11 @@ export function mergeReadingTime(
 
 function mergeShares(one: SharesOfBook, other: SharesOfBook): SharesOfBook {
   const apart = (one[START] ?? 0) - (other[START] ?? 0);
-  if (apart !== 0) return (sum(one) - sum(other) || apart) > 0 ? one : other;
+  if (apart !== 0) {
+    const [larger, smaller] = (sum(one) - sum(other) || -apart) > 0 ? [one, other] : [other, one];
+    const isMereTotal = larger[START] === sum(larger);
+    return isMereTotal && !smaller[START] ? { ...smaller, [START]: sum(larger) - sum(smaller) } : larger;
+  }
   const names = [...new Set([...Object.keys(one), ...Object.keys(other)])];
   return Object.fromEntries(names.map((name) => [name, Math.max(one[name] ?? 0, other[name] ?? 0)]));
 }
