@@ -9,6 +9,8 @@ export async function startKOReaderServer() {
   const strange = new Set<string>();
   const clock = { ahead: 0 };
   const registration = { isOpen: true };
+  /** Whether it says nothing about a position that it has taken. */
+  const answers = { areEmpty: false };
   const refusal = (status: number, code: number, message: string) => ({ status, body: { code, message } });
   const server = await startSmallServer(({ method, url, headers, body }) => {
     if (headers.accept !== "application/vnd.koreader.v1+json") return refusal(412, 100, "Accept");
@@ -29,7 +31,7 @@ export async function startKOReaderServer() {
       return refusal(403, 2003, "Invalid request");
     const timestamp = Math.floor(Date.now() / 1_000) + clock.ahead;
     positions.set(sent.document, { ...sent, timestamp });
-    return { body: { document: sent.document, timestamp } };
+    return { body: answers.areEmpty ? "" : { document: sent.document, timestamp } };
   });
-  return Object.assign(server, { users, positions, strange, clock, registration });
+  return Object.assign(server, { users, positions, strange, clock, registration, answers });
 }

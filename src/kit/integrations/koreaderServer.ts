@@ -64,7 +64,8 @@ async function koreaderFetch(
 ): Promise<unknown> {
   const link = new ServiceLink("KOReader", account, account.serverUrl, headers);
   const reply = await link.call(method, path, content);
-  if (reply.isGood) return reply.status === 204 ? {} : JSON.parse(reply.text);
+  // Some servers take a position without a word.
+  if (reply.isGood) return reply.status === 204 || method === "PUT" ? {} : JSON.parse(reply.text);
   const body = reply.body ?? (reply.text || undefined);
   const told = textAt(body, "message") || textAt(body, "error") || textAt(body, "msg") || textAt(body);
   const message = maskSecrets(told || reply.statusText || "Request failed");

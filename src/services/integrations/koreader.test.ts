@@ -81,6 +81,14 @@ it("is not moved back by its own push, whatever the server's clock says", async 
   expect(server.positions.get("id7")).toMatchObject({ progress: "page two" });
 });
 
+it("has sent a position also when the server answers with nothing", async () => {
+  server.answers.areEmpty = true;
+  await DatabaseService.saveRecord(book("9"), "books");
+  read("9", "here", 1_000);
+  const { pushedBooks, failure } = await sync();
+  expect({ pushedBooks, failure }).toEqual({ pushedBooks: 1, failure: undefined });
+});
+
 it.each([
   [500, "21f0df72cce9bc7da8dae2512ee5feed"],
   [1_024, "f4cd1641040a17288bb6104d9e66bdb5"],
