@@ -46,7 +46,9 @@ export class AppServer {
   private readonly sockets = new WebSocketServer({ noServer: true, maxPayload: 256 * 1024 * 1024 });
 
   constructor(private readonly parts: AppServerParts) {
-    this.server = createServer(forBrowsers, (request, response) => {
+    // A large backup takes its time to arrive. Without the first limit, Node would also drop its usual one for headers.
+    const limits = { requestTimeout: 0, headersTimeout: 60_000 };
+    this.server = createServer({ ...forBrowsers, ...limits }, (request, response) => {
       this.handle(request, response).catch((error) => this.fail(response, error));
     });
     this.server.on("upgrade", (request, socket, head) => {
