@@ -14,6 +14,8 @@ interface AuthenticatedImageProps {
   width: number;
   height: number;
   resizeMode?: "cover" | "contain";
+  /** Before the pictures of the list from which it was opened. */
+  goesFirst?: boolean;
 }
 
 export function AuthenticatedImage({
@@ -22,6 +24,7 @@ export function AuthenticatedImage({
   width,
   height,
   resizeMode = "cover",
+  goesFirst,
 }: AuthenticatedImageProps) {
   const { colors } = useTheme();
   const isOpen = isShownAsIs(src, auth);
@@ -35,7 +38,7 @@ export function AuthenticatedImage({
   const fetched = useAsyncValue(
     async () => ({
       src,
-      uri: isOpen ? "" : await showablePicture(src, auth, () => !isGone.current).catch(() => ""),
+      uri: isOpen ? "" : await showablePicture(src, auth, () => !isGone.current, goesFirst).catch(() => ""),
     }),
     [src, auth],
   );

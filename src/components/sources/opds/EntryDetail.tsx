@@ -72,6 +72,7 @@ export function EntryDetail({
             width={160}
             height={230}
             resizeMode="contain"
+            goesFirst
           />
         </View>
         <Text isBold role="heading" style={styles.title}>

@@ -6,12 +6,12 @@ import { isDecodedOutside } from "@/device/pictures/picture";
 import { type CatalogAuth, hasCredentials } from "@/kit/opds/catalogAuth";
 import { fetchPicture } from "@/kit/opds/opdsClient";
 import { base64ToArrayBuffer } from "@/kit/util/base64";
-import { createQueue } from "@/kit/util/serialQueue";
 import { smallCoverUrl } from "@/services/library/smallCover";
 
 /** A browser has six connections to the device host, and the rest of the app needs some, too. */
-const lanes = [createQueue(), createQueue(), createQueue()] as const;
-let next = 0;
+let freeLanes = 3;
+/** A list's pictures wait in its order: the rows in sight ask first. */
+const waiting: (() => void)[] = [];
 
 /** Whether the picture's own address can be shown. */
 export const isShownAsIs = (src: string, auth: CatalogAuth): boolean =>
@@ -19,11 +19,15 @@ export const isShownAsIs = (src: string, auth: CatalogAuth): boolean =>
 
 const isOnWeb = (src: string) => /^https?:/i.test(src);
 
-/** Answers a data URL; "" if there is no picture, or `isWanted` denies it when its turn has come. */
+/**
+ * Answers a data URL; "" if there is no picture, or `isWanted` denies it when its turn has come. One that `goesFirst`
+ * does not wait for those that have not begun.
+ */
 export async function showablePicture(
   src: string,
   auth: CatalogAuth,
   isWanted: () => boolean,
+  goesFirst = false,
 ): Promise<string> {
   const [, type, base64, text = ""] = /^data:(image\/[^;,]+)[^,]*?(;base64)?,(.*)$/s.exec(src) ?? [];
   if (type) {
@@ -31,7 +35,14 @@ export async function showablePicture(
     return smallCoverUrl(bytes, type);
   }
   if (!isOnWeb(src)) return "";
-  next = (next + 1) % lanes.length;
-  const found = await lanes[next]?.(() => (isWanted() ? fetchPicture(src, auth) : undefined));
-  return found && isWanted() ? smallCoverUrl(found.bytes, found.type) : "";
+  if (freeLanes > 0) freeLanes -= 1;
+  else await new Promise<void>((start) => (goesFirst ? waiting.unshift(start) : waiting.push(start)));
+  try {
+    const found = isWanted() ? await fetchPicture(src, auth) : undefined;
+    return found && isWanted() ? smallCoverUrl(found.bytes, found.type) : "";
+  } finally {
+    const start = waiting.shift();
+    if (start) start();
+    else freeLanes += 1;
+  }
 }
