@@ -5,10 +5,12 @@ import { expect, it, onTestFinished } from "vitest";
 import { makeEpub } from "../../engine/test/makeEpub";
 import { makePng } from "../../engine/test/makePng";
 import { programOf } from "../../scripts/debianPackages.mjs";
+import type { Note } from "../../src/kit/records/records";
 import { startTestServer } from "../account/testServer";
-import { makeBookFolder } from "../bookFolder";
+import { makeBookFolder, putNotes } from "../bookFolder";
+import { testNote } from "../testRecords";
 import { openApp, sheetsGone } from "./app";
-import { firstWord, markedWords, selectWords, turned } from "./readerPage";
+import { chooseFromMenu, firstWord, markedWords, selectWords, turned } from "./readerPage";
 import { signInByEmail } from "./signIn";
 
 declare global {
@@ -50,8 +52,15 @@ const chapter = (name: string, texts: string[], style = "") => ({
   body: texts.map((text) => `<p style="${style}">${text}</p>`).join(""),
 });
 
-async function start(book: Uint8Array, settings: Record<string, string>, server?: string) {
-  const app = await openApp({}, await makeBookFolder(book, { speechSpeed: "3.0", ...settings }), server);
+async function start(
+  book: Uint8Array,
+  settings: Record<string, string>,
+  server?: string,
+  notes: Note[] = [],
+) {
+  const folder = await makeBookFolder(book, { speechSpeed: "3.0", ...settings });
+  await putNotes(folder, notes);
+  const app = await openApp({}, folder, server);
   onTestFinished(() => app.close());
   await app.page.addInitScript(listen);
   await app.page.reload();
@@ -246,3 +255,24 @@ withEspeak(
     expect(errors).toEqual([]);
   },
 );
+
+withEspeak("opens a book where somebody has listened from a note, also within its page", async () => {
+  const chapters = ["a", "b"].map((word) => chapter(word, sentences(word, 40)));
+  const cfi = JSON.stringify({ chapterDocIndex: "1", count: "0" });
+  const note = testNote({ key: "1", bookKey: "7", text: "b0", cfi, notes: "On the tides" });
+  const voice = { speechEngine: "system", speechVoice: "espeak:gmw/en-US", speechLanguage: "en-US" };
+  const { page } = await start(makeEpub({ chapters }), voice, undefined, [note]);
+  await page.getByRole("tab", { name: "Note" }).click();
+  await page.getByText("On the tides").click();
+  expect(await turned(page)).toBe("b0");
+  await openPlayer(page);
+  await press(page, "Play");
+  await held(page);
+  await press(page, "Pause");
+  await page.keyboard.press("Escape");
+  await page.getByRole("dialog").waitFor({ state: "detached" });
+  await chooseFromMenu(page, "Exit");
+  await page.getByRole("tab", { name: "Home" }).click();
+  await press(page, "A small book");
+  expect(await turned(page)).toBe("b0");
+});

@@ -33,7 +33,7 @@ export const speech = {
     throw new DeviceError({ code: "missing", message: "The phone's voices make no files" });
   },
 
-  speak(orders: readonly SpeechOrder[], onEnd: (error?: unknown) => void): void {
+  speak(orders: readonly SpeechOrder[], onEnd: (error?: unknown) => void, onStart = () => {}): void {
     speech.stop();
     const own = current;
     const end = (error?: unknown) => {
@@ -51,6 +51,9 @@ export const speech = {
           language,
           rate,
           pitch,
+          onStart: () => {
+            if (own === current) onStart();
+          },
           onBoundary: beat,
           onDone: () => end(),
           onError: end,

@@ -39,10 +39,13 @@ export const speech = {
     return { filePath };
   },
 
-  /** One after the other, in the place of what is being said. `onEnd` is called after each, never at once. */
-  speak(orders: readonly SpeechOrder[], onEnd: (error?: unknown) => void): void {
+  /**
+   * One after the other, in the place of what is being said. `onStart` is called when one can be heard, and `onEnd` after
+   * each, never at once.
+   */
+  speak(orders: readonly SpeechOrder[], onEnd: (error?: unknown) => void, onStart = () => {}): void {
     speech.stop();
-    void sayAll(orders, onEnd, talk.signal);
+    void sayAll(orders, onEnd, onStart, talk.signal);
   },
 
   /** No callback of what it drops is called. */
@@ -61,10 +64,11 @@ export const speech = {
 async function sayAll(
   orders: readonly SpeechOrder[],
   onEnd: (error?: unknown) => void,
+  onStart: () => void,
   signal: AbortSignal,
 ): Promise<void> {
   for (const order of orders) {
-    const error = await say(order, signal).then(
+    const error = await say(order, onStart, signal).then(
       () => undefined,
       (reason) => reason,
     );
@@ -76,7 +80,7 @@ async function sayAll(
 }
 
 /** Rejects if nothing can be heard. */
-async function say(order: SpeechOrder, signal: AbortSignal): Promise<void> {
+async function say(order: SpeechOrder, onStart: () => void, signal: AbortSignal): Promise<void> {
   const made = await speech.synthesizeSpeech(order).catch(() => null);
   if (signal.aborted) return;
   if (!made && browserVoices().length === 0) throw noVoice();
@@ -84,7 +88,8 @@ async function say(order: SpeechOrder, signal: AbortSignal): Promise<void> {
     const end = (error?: unknown) => (error === undefined ? resolve() : reject(error));
     const silence = made
       ? playSample(made.filePath, (hasFailed) => end(hasFailed ? noVoice() : undefined))
-      : utter(order, end);
+      : utter(order, end, onStart);
+    if (made) onStart();
     signal.addEventListener("abort", () => {
       silence();
       resolve();
@@ -94,9 +99,14 @@ async function say(order: SpeechOrder, signal: AbortSignal): Promise<void> {
 
 const noVoice = () => new DeviceError({ code: "missing", message: "No voice can say this" });
 
-function utter({ text, voiceId, language, rate, pitch }: SpeechOrder, onEnd: (error?: unknown) => void) {
+function utter(
+  { text, voiceId, language, rate, pitch }: SpeechOrder,
+  onEnd: (error?: unknown) => void,
+  onStart: () => void,
+) {
   const utterance = new SpeechSynthesisUtterance(text);
   Object.assign(utterance, { voice: browserVoice(voiceId) ?? null, lang: language, rate, pitch });
+  utterance.onstart = onStart;
   utterance.onend = () => onEnd();
   utterance.onerror = ({ error }) => onEnd(new Error(error));
   speechSynthesis.speak(utterance);

@@ -107,6 +107,15 @@ export function keepCurrentLocation(bookKey: string): void {
   saveLocation(bookKey, visit.place);
 }
 
+/** To be called when the book can be heard: listening to a note's page is reading, not only a look at it. */
+export function endVisit(bookKey: string): void {
+  const { visit } = useReaderStore.getState();
+  if (!visit?.place) return;
+  forgetListeningPlace(bookKey);
+  dropWayBack(bookKey);
+  saveLocation(bookKey, visit.place);
+}
+
 /** Saves the place, unless the reader only looks at a note there, and shows it in the bars. */
 export function updatePosition(bookKey: string, location: BookLocation | undefined): void {
   if (!location) return;

@@ -11,6 +11,7 @@ import { i18n } from "@/locales/i18n";
 import { isVoiceKey, nearestSpeed } from "@/plugins/catalogue";
 import { noSound } from "@/plugins/registry";
 import { getPluginRequestError } from "@/plugins/serviceFailure";
+import { endVisit } from "@/reader/messages/position";
 import type { ReadingSession } from "@/reader/session/readingSession";
 import { ServerRefusal } from "@/services/account/sessionClient";
 import { ownReason } from "@/services/explainFailure";
@@ -260,6 +261,8 @@ export class ReadAloud {
     if (!view.isPlaying) this.#refillSheet();
     if (view.isWaiting !== before.isWaiting || view.trouble !== before.trouble) this.#showWaiting(view);
     if (view.isPlaying || before.isPlaying) this.#showToSystem(view.isPlaying);
+    // Until there is a clip to play, the voice may still fail.
+    if (view.isPlaying && audioPlayer.getQueue().length > 0) endVisit(this.session.book.key);
     if (view.isPlaying === before.isPlaying) return;
     useReaderStore.getState().setIsAudioPlaying(view.isPlaying);
     if (!view.isPlaying) return;
@@ -320,7 +323,14 @@ export class ReadAloud {
         clear: audioPlayer.clear,
         release: audioPlayer.release,
       },
-      voice: new DirectVoice(speech, toSpeechOrder, () => useManagerStore.getState().appState === "active"),
+      voice: new DirectVoice(
+        {
+          speak: (orders, onEnd) => speech.speak(orders, onEnd, () => endVisit(book.key)),
+          stop: speech.stop,
+        },
+        toSpeechOrder,
+        () => useManagerStore.getState().appState === "active",
+      ),
       show: (view) => this.#show(view),
       giveUp: (error) => toast.error(this.#describe(error), { id: "speechFailed", duration: 8_000 }),
     };
