@@ -129,6 +129,9 @@ function isThai(bytes: Uint8Array): boolean {
   // Japanese syllables in EUC begin with one of two bytes, and can do without the others, too.
   const isJapanese = within(bytes, 0xa4, 0xa5) > letters * 0.25;
   if (!isDense || isJapanese || within(bytes, 0xa1, 0xc0) < letters * 0.25) return false;
+  // A short text in another encoding can miss all gaps, but seldom has as many bytes for vowels and tone marks.
+  const vowels = within(bytes, 0xd1, 0xd5) + within(bytes, 0xe0, 0xe9);
+  if (vowels < letters * 0.22) return false;
   const strange = thaiGaps.reduce((sum, [first, last]) => sum + within(bytes, first, last), 0);
   return strange < letters * 0.005;
 }
