@@ -37,6 +37,7 @@ test.each([
     "Жив собі колись старий король, і мав він трьох синів. Найстарший усміхнувся, бо знав, що батько любить його. ",
   ],
   ["iso-8859-5", russian.toUpperCase().repeat(2)],
+  ["windows-1256", "پدر هر روز صبح چاي مي‌خورد و براي پرندگان باغ کمي نان مي‌گذاشت. "],
 ])("detects %s, which passes for another encoding", (charset, text) => {
   const letters = new TextDecoder(charset).decode(Uint8Array.from({ length: 256 }, (_, code) => code));
   const bytes = Uint8Array.from(text, (letter) => letters.indexOf(letter));

@@ -50,6 +50,7 @@ function decodeUnnamed(bytes: Uint8Array): Decoded {
   const sample = telling(bytes);
   if (isDamagedUtf8(sample)) return decodeAs("utf-8", bytes);
   if (isRussianOfDos(sample)) return decodeAs("ibm866", bytes);
+  if (isPersian(sample)) return decodeAs("windows-1256", bytes);
   if (isThai(sample)) return decodeAs("windows-874", bytes);
   for (const { name } of analyse(sample)) {
     try {
@@ -134,6 +135,16 @@ function isThai(bytes: Uint8Array): boolean {
   if (vowels < letters * 0.22) return false;
   const strange = thaiGaps.reduce((sum, [first, last]) => sum + within(bytes, first, last), 0);
   return strange < letters * 0.005;
+}
+
+/**
+ * Persian and Urdu have letters of their own on both sides of the quotation marks. They pass for another Arabic encoding
+ * or for Hebrew, where these are control characters. The letter alif is the most frequent.
+ */
+function isPersian(bytes: Uint8Array): boolean {
+  const letters = within(bytes, 0x80, 0xff);
+  const own = within(bytes, 0x81, 0x90) + within(bytes, 0x98, 0x9f);
+  return letters > bytes.length * 0.5 && own > letters * 0.01 && within(bytes, 0xc7, 0xc7) > letters * 0.05;
 }
 
 function within(bytes: Uint8Array, first: number, last: number): number {
