@@ -38,6 +38,10 @@ test.each([
   ],
   ["iso-8859-5", russian.toUpperCase().repeat(2)],
   ["windows-1256", "پدر هر روز صبح چاي مي‌خورد و براي پرندگان باغ کمي نان مي‌گذاشت. "],
+  [
+    "windows-1251",
+    "The old house stood at the end of the street.\nСтарый дом стоял в конце улицы.\nhouse - дом\n".repeat(3),
+  ],
 ])("detects %s, which passes for another encoding", (charset, text) => {
   const letters = new TextDecoder(charset).decode(Uint8Array.from({ length: 256 }, (_, code) => code));
   const bytes = Uint8Array.from(text, (letter) => letters.indexOf(letter));

@@ -151,8 +151,40 @@ function within(bytes: Uint8Array, first: number, last: number): number {
   return bytes.reduce((count, byte) => count + Number(byte >= first && byte <= last), 0);
 }
 
-/** The most useful sample for detection, since a text may begin with pages of ASCII. */
+const sampleSize = 65_536;
+
+/**
+ * The most useful sample for detection. English would outvote another language, so only what is not ASCII is taken: the
+ * words if their script has no ASCII letters, or else whole lines, since Latin letters tell little by themselves.
+ */
 function telling(bytes: Uint8Array): Uint8Array {
-  const first = bytes.findIndex((byte) => byte > 0x7f);
-  return bytes.subarray(first, first + 65_536);
+  const text = bytes.subarray(bytes.findIndex((byte) => byte > 0x7f));
+  const words = partsBeyondAscii(text, 0x20);
+  // Equal neighbours can also be a line that is drawn with dashes.
+  const pairs = words.filter((byte, i) => byte > 0x7f && (words[i - 1] ?? 0) > 0x7f && byte !== words[i - 1]);
+  if (pairs.length > within(words, 0x80, 0xff) / 2) return words;
+  const lines = partsBeyondAscii(text, 0x0d);
+  // In a book with only a few accents, they tell less than its English.
+  return lines.length > 500 ? lines : text.subarray(0, sampleSize);
+}
+
+/** The parts that have a byte above 0x7f. Each ends with a control character or space up to `lastEnd`. */
+function partsBeyondAscii(bytes: Uint8Array, lastEnd: number): Uint8Array {
+  const parts = new Uint8Array(sampleSize);
+  let length = 0;
+  let start = 0;
+  let isTelling = false;
+  for (let i = 0; i <= bytes.length && length < sampleSize; i++) {
+    const byte = bytes[i] ?? 0;
+    if (byte > 0x7f) isTelling = true;
+    if (byte > lastEnd) continue;
+    if (isTelling) {
+      const part = bytes.subarray(start, Math.min(i + 1, start + sampleSize - length));
+      parts.set(part, length);
+      length += part.length;
+    }
+    start = i + 1;
+    isTelling = false;
+  }
+  return parts.subarray(0, length);
 }
