@@ -49,7 +49,12 @@ async function mouseOf(page: Page) {
 }
 
 /** The middle of a visible word. */
-function middleOf(reading: Reading, word: string | undefined): Promise<At> {
+async function middleOf(reading: Reading, word: string | undefined): Promise<At> {
+  const { x, y, width, height } = await boxOf(reading, word);
+  return [x + width / 2, y + height / 2];
+}
+
+function boxOf(reading: Reading, word: string | undefined) {
   return reading.page.evaluate((word) => {
     const frame = [...document.querySelectorAll("iframe")].find(
       ({ style }) => style.visibility === "visible",
@@ -64,7 +69,7 @@ function middleOf(reading: Reading, word: string | undefined): Promise<At> {
     if (node) range?.setEnd(node, start + `${word}`.length);
     const { left, top, width, height } = range?.getBoundingClientRect() ?? new DOMRect();
     const outer = frame?.getBoundingClientRect() ?? new DOMRect();
-    return [outer.left + left + width / 2, outer.top + top + height / 2];
+    return { x: outer.left + left, y: outer.top + top, width, height };
   }, word);
 }
 
@@ -243,6 +248,37 @@ it.each([
       words.findLast((word) => Number(word.slice(1)) % 60 === 59),
       16,
     );
+  },
+);
+
+it.each([
+  ["in lines to the right", "p{line-height:1.5}", [0, 1]],
+  ["in lines to the left", "body{direction:rtl}p{line-height:2}", [0, 1]],
+  ["downwards", "html{writing-mode:vertical-rl}p{line-height:2}", [-1, 0]],
+] as const)(
+  "selects up to the letters that are next to the pointer in the white between the lines: %s",
+  async (name, style, [across, down]) => {
+    const reading = await open(`white ${name}`, style);
+    await reading.turn("next");
+    const mouse = await mouseOf(reading.page);
+    const words = (await reading.visibleText()).split(" ");
+    const first = words.find((word, at) => at > 22 && Number(word.slice(1)) % 60 === 0);
+    const draw = async (word: string, side: 1 | -1) => {
+      const { x, y, width, height } = await boxOf(reading, word);
+      const [aside, below] = [side * across * (width / 2 + 2), side * down * (height / 2 + 2)];
+      const to: At = [x + width / 2 + aside, y + height / 2 + below];
+      await mouse("mousePressed", await middleOf(reading, wordAt(word, side * -20)));
+      await mouse("mouseMoved", to);
+      await mouse("mouseReleased", to);
+      const ends = await selected(reading);
+      await reading.page.mouse.click(200, 400);
+      await reading.next("select-text-after-touch");
+      return ends;
+    };
+    // Half of each word is selected: in a paragraph's last line, and in the first line of the next one.
+    const [end, start] = [wordAt(first, -2), wordAt(first, 1)];
+    expect(end).toMatch(new RegExp(`^${(await draw(end, 1))[1]}.`));
+    expect(start).toMatch(new RegExp(`.${(await draw(start, -1))[0]}$`));
   },
 );
 

@@ -3,7 +3,7 @@
 // same height on the first of these pages.
 
 import { blockOf } from "../text/blocks";
-import { isText, type Unit } from "../text/sectionText";
+import { isElement, isText, type Unit } from "../text/sectionText";
 import type { PageView } from "./pageView";
 import type { Point } from "./zoom";
 
@@ -35,13 +35,15 @@ export function offsetAtPoint(view: PageView, point: Point, named: number): numb
   const own = column.filter(({ unit }) => hit?.contains(unit));
   const lines = own.length ? own : column;
 
-  const level = lines.filter((line) => isLevel(line, at));
-  const [beside] = level.sort((one, other) => gapTo(one, at) - gapTo(other, at));
+  const beside = nearestLevel(lines, at);
   if (beside) return offsetIn(view, beside, at.left);
   const index = lines.findLastIndex(({ bottom }) => bottom < at.top);
   const [above, below] = [lines[index], lines[index + 1]];
-  if (above && below && blockOf(above.unit) === blockOf(below.unit))
-    return offsetIn(view, at.top - above.bottom < below.top - at.top ? above : below, at.left);
+  if (above && below && blockOf(above.unit) === blockOf(below.unit)) {
+    const { top, bottom } = at.top - above.bottom < below.top - at.top ? above : below;
+    const middle = (top + bottom) / 2;
+    return offsetIn(view, nearestLevel(lines, { ...at, top: middle, bottom: middle }) ?? above, at.left);
+  }
   // A column without any lines follows the end of the chapter.
   const last = shown.at(-1);
   if (last && (above === last || !lines.length))
@@ -65,6 +67,12 @@ function isInColumn({ geometry, flow }: PageView, at: Box, { left, right }: Box)
   if (geometry.mode !== "double" || flow === "vertical") return true;
   const middle = geometry.width / 2;
   return (left + right) / 2 < middle === at.left < middle;
+}
+
+/** The nearest part of the line at this height. A line with a formula or a link consists of several. */
+function nearestLevel(lines: Line[], at: Box): Line | undefined {
+  const level = lines.filter((line) => isLevel(line, at));
+  return level.sort((one, other) => gapTo(one, at) - gapTo(other, at))[0];
 }
 
 /** The visible lines of a part of the text, in reading order. */
@@ -91,12 +99,24 @@ function boxesBeside(view: PageView, offset: number): Box[] {
 
 function boxesIn(view: PageView, item: Range | Element): Box[] {
   const { clientWidth, clientHeight } = view.frame;
+  const lineHeight = "startContainer" in item ? lineHeightAt(item.startContainer) : 0;
   return [...item.getClientRects()]
     .filter(
       ({ left, right, top, bottom }) =>
         right > left && bottom > top && right > 0 && left < clientWidth && bottom > 0 && top < clientHeight,
     )
-    .map((box) => turn(view, box));
+    .map((box) => withLeading(turn(view, box), lineHeight));
+}
+
+/** The white above and below the letters belongs to their line, too. */
+function withLeading(box: Box, lineHeight: number): Box {
+  const half = Math.max(0, lineHeight - (box.bottom - box.top)) / 2;
+  return { ...box, top: box.top - half, bottom: box.bottom + half };
+}
+
+function lineHeightAt(node: Node): number {
+  const element = isElement(node) ? node : node.parentElement;
+  return (element && Number.parseFloat(getComputedStyle(element).lineHeight)) || 0;
 }
 
 function isFromRight({ unit }: Line): boolean {
