@@ -21,12 +21,18 @@ interface Drag {
 
 export class PointerEnds {
   #drag: Drag | undefined;
+  /** Whether the selection began with a double or triple click. It does not end before a press without Shift. */
+  #isByWords = false;
 
   press(view: PageView, { button, detail, shiftKey, x, y }: MouseEvent): void {
     const { anchorNode, anchorOffset = 0 } = view.document.getSelection() ?? {};
     const anchor = shiftKey && anchorNode ? view.units.offsetOf(anchorNode, anchorOffset) : undefined;
+    const first = shiftKey ? selectedSpan(view) : undefined;
     const point = { x, y };
-    this.#drag = button ? undefined : { view, pressed: point, point, anchor, isPlain: detail < 2 };
+    if (detail > 1 || !shiftKey) this.#isByWords = detail > 1;
+    this.#drag = button
+      ? undefined
+      : { view, pressed: point, point, anchor, first, isPlain: !this.#isByWords };
   }
 
   move({ x, y }: MouseEvent): void {
@@ -54,11 +60,14 @@ export class PointerEnds {
     const { view, pressed, point, first } = drag;
     const anchor = view.units.offsetOf(chosen.anchorNode, chosen.anchorOffset);
     const focus = view.units.offsetOf(chosen.focusNode, chosen.focusOffset);
-    const to = offsetAtPoint(view, point, focus);
     if (!drag.isPlain) {
-      if (first && focus < view.shownRange().start && to > first.end) select(view, first.start, to);
+      const named = caretAt(view, point);
+      const to = offsetAtPoint(view, point, named);
+      const isWithin = !first || (to >= first.start && to <= first.end);
+      if (to !== named && !isWithin) select(view, to > first.end ? first.start : first.end, to);
       return;
     }
+    const to = offsetAtPoint(view, point, focus);
     drag.anchor ??= offsetAtPoint(view, pressed, caretAt(view, pressed));
     // A link that is dragged selects nothing. But from some points beside the text, the browser never begins to select.
     const isSelecting = !chosen.isCollapsed || focus === to;

@@ -282,6 +282,19 @@ it.each([
   },
 );
 
+it("keeps a word that was double-clicked when Shift extends the selection back from it", async () => {
+  const reading = await open("back");
+  const { page } = reading;
+  const [first] = await shown(reading);
+  const [word, earlier] = [wordAt(first, 40), wordAt(first, 20)];
+  await quickClicks(page, 2, ...(await middleOf(reading, word)));
+  expect(await selected(reading)).toEqual([word, word]);
+  await page.keyboard.down("Shift");
+  await page.mouse.click(...(await middleOf(reading, earlier)));
+  await page.keyboard.up("Shift");
+  expect(await selected(reading)).toEqual([earlier, word]);
+});
+
 it("selects up to the end of the text where a finger draws the handle below it", async () => {
   const reading = await open("below");
   const { page } = reading;
